@@ -1,0 +1,47 @@
+#pragma once
+#include "engine/core/Event.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace Engine {
+
+/// The running program: window, clocks and the order of a frame.
+///
+/// A frame: input, fixed steps (each `FixedUpdate`, physics, `Touched`), `Update`, routines, `LateUpdate`,
+/// `BeforeRender`, rendering, `Gui`, destruction, scene load.
+namespace App {
+
+struct Options {
+    std::string title = "Korvane";
+    int width = 1280, height = 720;
+    bool fullscreen = false;
+    bool headless = false; ///< no window and no sound card needed; pictures still come out
+    bool draw = true;      ///< false: no OpenGL at all, for tests of behaviour
+    float frameSeconds = 0; ///< above 0: every frame lasts this long on the game's clock, whatever the real one says
+    std::string settingsFile; ///< empty: in memory
+    std::vector<std::string> arguments; ///< what the command line held
+};
+
+void Start(const Options& options); ///< ends with the load hooks
+void Frame();
+void Run(); ///< frames until someone quits
+void Stop();
+
+void Quit(int code = 0); ///< after this frame
+bool IsQuitting();
+int ExitCode();
+bool IsHeadless();
+const Options& Settings();
+
+int Width();
+int Height();
+bool HasFocus();
+extern Event<bool> FocusChanged;
+
+/// Writes the finished picture of this frame, GUI included, as PNG. False (and a log line) when it cannot.
+bool Screenshot(const std::string& path);
+
+} // namespace App
+} // namespace Engine

@@ -1,0 +1,76 @@
+#include "engine/app/Window.h"
+
+#include "engine/app/App.h"
+#include "engine/core/Log.h"
+
+#include <SDL.h>
+
+namespace Engine {
+namespace {
+
+SDL_Window* window = nullptr;
+int currentWidth = 1280, currentHeight = 720;
+bool focused = true;
+
+} // namespace
+
+namespace Window {
+
+bool Open(const char* title, int width, int height, bool fullscreen, bool headless)
+{
+    currentWidth = width;
+    currentHeight = height;
+    if (headless)
+        SDL_setenv("SDL_VIDEODRIVER", "offscreen", 0);
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
+        Log::Error("There is no display to draw on: {}.", SDL_GetError());
+        return false;
+    }
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0); // the scene has a depth of its own
+    const Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | (fullscreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+    window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
+    if (!window) {
+        Log::Error("No window with OpenGL could be opened: {}.", SDL_GetError());
+        return false;
+    }
+    SDL_GL_GetDrawableSize(window, &currentWidth, &currentHeight);
+    return true;
+}
+
+SDL_Window* Handle() { return window; }
+
+void Close()
+{
+    if (window)
+        SDL_DestroyWindow(window);
+    window = nullptr;
+}
+
+void Resized(int width, int height)
+{
+    currentWidth = width;
+    currentHeight = height;
+}
+
+void Focused(bool has)
+{
+    if (has == focused)
+        return;
+    focused = has;
+    App::FocusChanged(has);
+}
+
+} // namespace Window
+
+namespace App {
+
+Event<bool> FocusChanged;
+int Width() { return currentWidth; }
+int Height() { return currentHeight; }
+bool HasFocus() { return focused; }
+
+} // namespace App
+} // namespace Engine

@@ -1,0 +1,7 @@
+#include "engine/audio/AudioDevice.h"
+
+namespace Engine::AudioDevice {
+void Open(bool) {}
+void Update() {}
+void Close() {}
+} // namespace Engine::AudioDevice

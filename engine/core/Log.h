@@ -1,0 +1,23 @@
+#pragma once
+#include <fmt/format.h>
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+/// One line an event, each beginning with "[Korvane] " (added where the text lacks it). Safe on any thread.
+namespace Engine::Log {
+
+enum class Level { Info, Warning, Error };
+
+void Write(Level level, std::string_view text);
+
+template <class... Args> void Info(fmt::format_string<Args...> text, Args&&... args) { Write(Level::Info, fmt::format(text, std::forward<Args>(args)...)); }
+template <class... Args> void Warning(fmt::format_string<Args...> text, Args&&... args) { Write(Level::Warning, fmt::format(text, std::forward<Args>(args)...)); }
+template <class... Args> void Error(fmt::format_string<Args...> text, Args&&... args) { Write(Level::Error, fmt::format(text, std::forward<Args>(args)...)); }
+
+/// Sees every line after it is written; tests listen here. One listener, none to stop.
+void Listen(std::function<void(Level, std::string_view)> listener);
+int Count(Level level); ///< lines since the program began
+
+} // namespace Engine::Log

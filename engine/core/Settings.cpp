@@ -1,0 +1,135 @@
+#include "engine/core/Settings.h"
+
+#include "engine/core/Log.h"
+
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <sqlite3.h>
+
+namespace Engine::Settings {
+namespace {
+
+struct Closer {
+    void operator()(sqlite3* base) const { sqlite3_close(base); }
+    void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+};
+using Base = std::unique_ptr<sqlite3, Closer>;
+using Statement = std::unique_ptr<sqlite3_stmt, Closer>;
+
+Base store;
+
+Base OpenBase(const std::string& path)
+{
+    sqlite3* raw = nullptr;
+    const bool opened = sqlite3_open(path.c_str(), &raw) == SQLITE_OK;
+    Base base(raw);
+    if (!opened)
+        return nullptr;
+    sqlite3_busy_timeout(raw, 2000); // another running copy is writing
+    const char* prepare = "PRAGMA journal_mode=WAL; PRAGMA synchronous=FULL;"
+                          "CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value) WITHOUT ROWID;";
+    return sqlite3_exec(raw, prepare, nullptr, nullptr, nullptr) == SQLITE_OK ? std::move(base) : nullptr;
+}
+
+Statement Prepare(const char* sql, std::string_view key)
+{
+    if (!store)
+        OpenInMemory();
+    sqlite3_stmt* statement = nullptr;
+    if (sqlite3_prepare_v2(store.get(), sql, -1, &statement, nullptr) != SQLITE_OK) {
+        Log::Error("Settings: {}", sqlite3_errmsg(store.get()));
+        return nullptr;
+    }
+    sqlite3_bind_text(statement, 1, key.data(), static_cast<int>(key.size()), SQLITE_TRANSIENT);
+    return Statement(statement);
+}
+
+template <class Read>
+auto Get(std::string_view key, Read&& read) -> std::optional<decltype(read(nullptr))>
+{
+    const Statement statement = Prepare("SELECT value FROM settings WHERE key = ?1", key);
+    if (!statement || sqlite3_step(statement.get()) != SQLITE_ROW)
+        return std::nullopt;
+    return read(statement.get());
+}
+
+template <class Bind>
+void Set(std::string_view key, Bind&& bind)
+{
+    const Statement statement = Prepare("INSERT INTO settings (key, value) VALUES (?1, ?2) ON CONFLICT (key) DO UPDATE SET value = ?2", key);
+    if (!statement)
+        return;
+    bind(statement.get());
+    if (sqlite3_step(statement.get()) != SQLITE_DONE)
+        Log::Error("Setting {} could not be stored: {}", key, sqlite3_errmsg(store.get()));
+}
+
+} // namespace
+
+void Open(const std::string& path)
+{
+    namespace fs = std::filesystem;
+    std::error_code ignored;
+    if (fs::path(path).has_parent_path())
+        fs::create_directories(fs::path(path).parent_path(), ignored);
+    store = OpenBase(path);
+    if (store)
+        return;
+    if (fs::exists(path, ignored)) {
+        std::string aside;
+        for (int number = 1; aside.empty() || fs::exists(aside, ignored); ++number)
+            aside = fmt::format("{}.broken-{}", path, number);
+        fs::rename(path, aside, ignored);
+        for (const char* ending : {"-wal", "-shm"}) // they belong to the broken file
+            fs::rename(path + ending, aside + ending, ignored);
+        Log::Error("The settings could not be read; they were set aside as {} and start anew.", aside);
+        store = OpenBase(path);
+    }
+    if (!store) {
+        Log::Error("Settings cannot be stored in {}; they last until the game ends.", path);
+        OpenInMemory();
+    }
+}
+
+void OpenInMemory() { store = OpenBase(":memory:"); }
+
+int GetInt(std::string_view key, int fallback)
+{
+    return Get(key, [](sqlite3_stmt* s) { return sqlite3_column_int(s, 0); }).value_or(fallback);
+}
+float GetFloat(std::string_view key, float fallback)
+{
+    return Get(key, [](sqlite3_stmt* s) { return static_cast<float>(sqlite3_column_double(s, 0)); }).value_or(fallback);
+}
+std::string GetString(std::string_view key, std::string_view fallback)
+{
+    return Get(key, [](sqlite3_stmt* s) {
+               const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(s, 0));
+               return std::string(text ? text : "");
+           })
+        .value_or(std::string(fallback));
+}
+void SetInt(std::string_view key, int value)
+{
+    Set(key, [&](sqlite3_stmt* s) { sqlite3_bind_int(s, 2, value); });
+}
+void SetFloat(std::string_view key, float value)
+{
+    Set(key, [&](sqlite3_stmt* s) { sqlite3_bind_double(s, 2, value); });
+}
+void SetString(std::string_view key, std::string_view value)
+{
+    Set(key, [&](sqlite3_stmt* s) { sqlite3_bind_text(s, 2, value.data(), static_cast<int>(value.size()), SQLITE_TRANSIENT); });
+}
+bool Has(std::string_view key)
+{
+    return Get(key, [](sqlite3_stmt*) { return true; }).value_or(false);
+}
+void Delete(std::string_view key)
+{
+    if (const Statement statement = Prepare("DELETE FROM settings WHERE key = ?1", key))
+        sqlite3_step(statement.get());
+}
+
+} // namespace Engine::Settings

@@ -1,0 +1,22 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+/// Stored values by key: integers, floats and strings that outlive the program. A change is on disk when the call
+/// returns, whatever crashes next, and two running copies of the game don't harm each other.
+namespace Engine::Settings {
+
+/// Uses this file from now on. A file that cannot be read is set aside under a new name, never overwritten.
+void Open(const std::string& path);
+void OpenInMemory(); ///< for tests: nothing is stored
+
+int GetInt(std::string_view key, int fallback = 0);
+float GetFloat(std::string_view key, float fallback = 0);
+std::string GetString(std::string_view key, std::string_view fallback = "");
+void SetInt(std::string_view key, int value);
+void SetFloat(std::string_view key, float value);
+void SetString(std::string_view key, std::string_view value);
+bool Has(std::string_view key);
+void Delete(std::string_view key);
+
+} // namespace Engine::Settings

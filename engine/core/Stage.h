@@ -1,0 +1,91 @@
+#pragma once
+#include "engine/core/SceneObject.h"
+
+#include <array>
+#include <string>
+#include <vector>
+
+namespace Engine {
+
+/// The callbacks that run through all components, one after the other.
+enum class Phase : uint8_t { FixedUpdate, Update, LateUpdate, BeforeRender, Gui, Count };
+
+/// What the engine knows of one component class.
+struct ComponentKind {
+    struct Live { uint32_t serial; Component* component; };
+
+    std::string name;
+    size_t number = 0;
+    uint8_t unused = 0;     ///< a bit for each `Phase` that the class doesn't override, learned at the first call
+    std::vector<Live> live; ///< by order of creation; removed ones are none until the list is tidied
+    size_t gone = 0;
+};
+
+struct ComponentQuery {
+    void* (*cast)(Component&);
+    mutable std::vector<int8_t> matches; ///< by kind number: 0 not yet asked, 1 yes, −1 no
+
+    void* Match(Component& component) const;
+};
+
+/// All objects of the running scene, and the order in which their callbacks run.
+///
+/// Memory of destroyed objects is kept until the frame's end, so that a callback may destroy its own object and
+/// return safely.
+class Stage {
+public:
+    static Stage& The();
+
+    void StartNewcomers();
+    void Call(Phase phase);
+    enum class Moment { AfterUpdate, EndOfFrame };
+    void ResumeRoutines(Moment moment);
+    void Touch(Component& component, const Contact& contact);
+    /// Everything condemned goes; then a requested scene is loaded.
+    void EndFrame();
+    void Clear(bool keptToo);
+
+    void RequestScene(std::string name) { nextScene = std::move(name); }
+    const std::vector<SceneObject*>& Roots() const { return roots; }
+
+private:
+    friend class SceneObject;
+    friend class Component;
+    friend void* FindFirst(const ComponentQuery&);
+    friend void FindAll(const ComponentQuery&, bool, const std::function<void(void*)>&);
+
+    void Enter(Component& component, ComponentKind& kind);
+    void RefreshActivity(SceneObject& object);
+    void Settle(Component& component);
+    template <class F> void Guarded(Component& component, const char* callback, F&& call);
+    void DestroyNow(SceneObject& object);
+    void DestroyNow(Component& component);
+    void Bury(std::unique_ptr<Component> component);
+    void Tidy();
+    void Unlink(SceneObject& object);
+    void LoadRequestedScene();
+
+    struct Running {
+        Ref<Component> owner;
+        Routine routine;
+        double due = 0;
+        int64_t startedIn = 0;
+    };
+
+    void Resume(Running& running);
+
+    std::vector<SceneObject*> roots;
+    std::array<std::vector<ComponentKind::Live>, static_cast<size_t>(Phase::Count)> phases;
+    std::vector<Ref<Component>> newcomers;
+    std::vector<Ref<SceneObject>> doomedObjects;
+    std::vector<Ref<Component>> doomedComponents;
+    std::vector<std::unique_ptr<Component>> deadComponents;
+    std::vector<std::unique_ptr<SceneObject>> deadObjects;
+    std::vector<std::unique_ptr<Running>> routines;
+    std::string nextScene;
+    uint32_t lastSerial = 0;
+    size_t phaseGaps = 0;
+    int callDepth = 0;
+};
+
+} // namespace Engine

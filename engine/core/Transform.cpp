@@ -1,0 +1,103 @@
+#include "engine/core/Transform.h"
+
+#include "engine/core/SceneObject.h"
+
+namespace Engine {
+
+void Transform::Moved()
+{
+    if (stale) // all below is stale too
+        return;
+    stale = inverseStale = true;
+    ++version;
+    for (SceneObject* child : object.Children())
+        child->Pose().Moved();
+}
+
+void Transform::Refresh() const
+{
+    const Mat3 turn = glm::mat3_cast(rotation);
+    toWorld = Mat4(Vec4(turn[0] * scale.x, 0), Vec4(turn[1] * scale.y, 0), Vec4(turn[2] * scale.z, 0), Vec4(position, 1));
+    worldRotation = rotation;
+    worldScale = scale;
+    if (const SceneObject* parent = object.Parent()) {
+        const Transform& above = parent->Pose();
+        toWorld = above.ToWorld() * toWorld;
+        worldRotation = glm::normalize(above.worldRotation * rotation);
+        worldScale = above.worldScale * scale;
+    }
+    stale = false;
+    inverseStale = true;
+}
+
+const Mat4& Transform::ToWorld() const
+{
+    if (stale)
+        Refresh();
+    return toWorld;
+}
+
+const Mat4& Transform::ToLocal() const
+{
+    if (stale)
+        Refresh();
+    if (inverseStale) {
+        toLocal = glm::inverse(toWorld);
+        inverseStale = false;
+    }
+    return toLocal;
+}
+
+Vec3 Transform::Position() const { return Vec3(ToWorld()[3]); }
+Quat Transform::Rotation() const { return ToWorld(), worldRotation; }
+Vec3 Transform::Scale() const { return ToWorld(), worldScale; }
+
+void Transform::SetLocalPosition(Vec3 to)
+{
+    if (to == position)
+        return;
+    position = to;
+    Moved();
+}
+
+void Transform::SetLocalRotation(Quat to)
+{
+    if (to == rotation)
+        return;
+    rotation = to;
+    Moved();
+}
+
+void Transform::SetLocalScale(Vec3 to)
+{
+    if (to == scale)
+        return;
+    scale = to;
+    Moved();
+}
+
+void Transform::SetLocalPose(Vec3 toPosition, Quat toRotation)
+{
+    SetLocalPosition(toPosition);
+    SetLocalRotation(toRotation);
+}
+
+void Transform::SetPosition(Vec3 to)
+{
+    const SceneObject* parent = object.Parent();
+    SetLocalPosition(parent ? parent->Pose().PointToLocal(to) : to);
+}
+
+void Transform::SetRotation(Quat to)
+{
+    const SceneObject* parent = object.Parent();
+    SetLocalRotation(parent ? glm::normalize(glm::conjugate(parent->Pose().Rotation()) * to) : to);
+}
+
+void Transform::SetPose(Vec3 toPosition, Quat toRotation)
+{
+    SetPosition(toPosition);
+    SetRotation(toRotation);
+}
+
+} // namespace Engine

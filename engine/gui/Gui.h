@@ -1,0 +1,41 @@
+#pragma once
+#include "engine/core/Math.h"
+
+#include <memory>
+#include <string_view>
+
+namespace Engine {
+
+class Texture;
+
+enum class Anchor { TopLeft, Top, TopRight, Left, Centre, Right, BottomLeft, Bottom, BottomRight };
+
+struct TextStyle {
+    int size = 14;  ///< em height in pixels
+    bool bold = false;
+    Anchor anchor = Anchor::TopLeft;
+    bool wrap = false, clip = false;
+    Color color{1};
+};
+
+/// Flat drawing over the finished picture, in pixels from the top left corner. Called from `Component::Gui`.
+namespace Gui {
+
+void Box(const Rect& area, Color color);
+void Edge(const Rect& area, Color color, float thickness = 1); ///< the frame alone
+void TurnedBox(const Rect& area, float degrees, Vec2 pivot, Color color);
+enum class Fit { Stretch, Fill, Inside };
+void Picture(const Rect& area, const std::shared_ptr<Texture>& texture, Fit fit = Fit::Stretch, Color tint = Color{1});
+void Label(const Rect& area, std::string_view text, const TextStyle& style);
+Vec2 Measure(std::string_view text, const TextStyle& style, float wrapWidth = 0);
+
+/// What is drawn with a lower depth lies on top, whichever component draws it.
+void SetDepth(int depth);
+/// Multiplies every colour until set back.
+void SetTint(Color tint);
+Color Tint();
+float Width();
+float Height();
+
+} // namespace Gui
+} // namespace Engine

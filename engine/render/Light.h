@@ -1,0 +1,47 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Math.h"
+
+#include <string_view>
+#include <vector>
+
+namespace Engine {
+
+/// A lamp. Light falls off with the square of the distance and smoothly to nothing at `range`.
+///
+/// Several systems write the same lamp: each has a factor or an override of its own by name, so that none undoes
+/// another's. Factors are multiplied; of the overrides the latest holds until it is taken back. A lamp that is off
+/// stays off.
+class Light : public Component {
+public:
+    Color color{1};
+    float intensity = 1;
+    float range = 10;
+    bool shadows = false;
+
+    void Dim(std::string_view who, float factor);
+    void Undim(std::string_view who);
+    void Override(std::string_view who, Color toColor, float toIntensity);
+    void Release(std::string_view who);
+
+    Color ShownColor() const;     ///< with overrides
+    float ShownIntensity() const; ///< with overrides and factors
+
+private:
+    struct Factor { uint32_t who; float factor; };
+    struct Hold { uint32_t who; Color color; float intensity; };
+    std::vector<Factor> factors;
+    std::vector<Hold> holds;
+};
+
+class PointLight : public Light {};
+
+class SpotLight : public Light {
+public:
+    float innerAngle = 20, outerAngle = 40; ///< full angles of the cone, degrees
+};
+
+/// Shines along the object's forward, everywhere.
+class SunLight : public Light {};
+
+} // namespace Engine

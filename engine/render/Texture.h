@@ -1,0 +1,40 @@
+#pragma once
+#include "engine/core/Math.h"
+
+#include <memory>
+#include <span>
+#include <string_view>
+#include <vector>
+
+namespace Engine {
+
+/// A picture or a box of values for shaders. The pixels are copied; drawing sees them from the next frame on.
+class Texture {
+public:
+    enum class Format { Rgba8, Rgba16F, R8, R16F };
+    struct Options {
+        Format format = Format::Rgba8;
+        bool smooth = true, repeats = false, mipmaps = false;
+    };
+
+    static std::shared_ptr<Texture> Create(Int3 size, const Options& options, std::span<const std::byte> pixels); ///< depth 1: flat
+    /// A PNG among the resources; none (and one log line) if it is missing or broken.
+    static std::shared_ptr<Texture> Load(std::string_view resource);
+
+    Int3 Size() const { return size; }
+    void Upload(std::span<const std::byte> pixels); ///< the whole of it
+    ~Texture();
+
+private:
+    friend class GraphicsDevice;
+    friend struct TextureAccess;
+    Texture() = default;
+    Int3 size{0};
+    Options options;
+    std::shared_ptr<const std::vector<std::byte>> pixels;
+    uint32_t id = 0, version = 0;
+};
+
+uint16_t ToHalf(float value);
+
+} // namespace Engine
