@@ -1,0 +1,5 @@
+#include "engine/input/Input.h"
+
+namespace Engine::Input {
+void Press(Key, bool) {}
+} // namespace Engine::Input

@@ -1,0 +1,350 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Event.h"
+#include "game/voxels/VoxelPalette.h"
+#include "game/voxels/VoxelStore.h"
+
+#include <climits>
+#include <functional>
+#include <limits>
+#include <memory>
+#include <span>
+#include <vector>
+
+namespace Engine {
+class CellCollider;
+class CellRenderer;
+class LooseBody;
+class MovingBody;
+} // namespace Engine
+
+namespace Korvane::Voxels {
+
+/// What holds a world's cells in place; whatever is not held breaks off.
+enum class Connectivity {
+    None,   ///< nothing ever breaks off
+    Ground, ///< held by its bottom layer (local y = 0)
+    Core,   ///< held by its core cells while enough are left
+    Free,   ///< the largest piece stays
+    Span,   ///< a bridge, held at both ends
+    Hung    ///< held by its top slices
+};
+
+/// One removed cell, as carving reports it.
+struct CarvedVoxel {
+    Vec3 position; ///< of its centre, in the world
+    VoxelType type;
+    float size;
+    float shade;
+};
+
+/// One destructible piece: terrain, wall, prop, enemy, wreck or craft. Its cells live in the object's local space, the
+/// origin at the corner of cell (0, 0, 0).
+///
+/// To make one: add it, `Init`, fill the cells, set its looks, `MarkAllDirty`, `RebuildDirtyNow`. When the last call
+/// returns it can be seen, hit and flown against. The class is one, its work lies in several files: cells and set-up,
+/// rebuilding, carving, heat, zones, boss cores, connectivity, detaching, anchoring.
+class VoxelWorld : public Component {
+public:
+    static constexpr int ChunkSize = 16;
+    static constexpr int RebuildWave = 128;               ///< chunks meshed at a time
+    static constexpr float HeatTickSeconds = 0.1f, DynamicHeatTickSeconds = 1.0f / 6;
+    static constexpr float MaxChunkShare = 0.5f;          ///< a larger share of a burst body is cut once more
+    static constexpr int SmallIslandAsDebris = 6;         ///< up to this many cells become loose cubes
+    static constexpr int CollapseSoundVoxels = 60;
+    static constexpr float RailCoreReach = 1.8f;
+    static constexpr float CoarseVoxelSize = 0.49f;
+    static constexpr float ConnectivityResolveDistance = 60;
+
+    enum class ShotKind { None, Plasma, Missile, Rail, Mega };
+
+    // ---- Set-up -----------------------------------------------------------------------------------------------------
+    void Init(Int3 sizeVoxels, Connectivity mode, bool solidOutside = false, bool isDynamicBody = false, float size = 0.25f, bool paged = false);
+    bool IsInitialized() const { return voxels.IsCreated(); }
+    void ReleaseNative() { Release(); }
+    static void ResetStatics();
+
+    float VoxelSize() const { return voxelSize; }
+    Voxels::Connectivity Connectivity() const { return connectivity; }
+    bool OutsideSolid() const { return outsideSolid; }
+    bool IsDynamicBody() const { return dynamicBody; }
+    bool IsPaged() const { return voxels.IsPaged(); }
+    size_t StorageBytes() const { return voxels.Bytes() + heat.Bytes(); }
+    std::span<uint8_t> VoxelData() { return voxels.FlatArray(); } ///< throws on a paged world
+    const VoxelStore::Reader& VoxelReader() const { return voxels.AsReader(); }
+    const VoxelStore::Reader& HeatReader() const { return heat.AsReader(); }
+
+    Int3 Dims{0};
+    int SolidCount = 0;
+    Vec3 Nudged{0};               ///< total offset given by `Nudge`
+
+    // How it looks; set before meshing.
+    bool AmbientOcclusion = false, GreedyMeshing = false;
+    float ShaderJitter = 0, Weathering = 0, EmissionScale = 1;
+    bool TechGlitch = false, BackupPower = false;
+    bool ExcludeFromLightBake = false, DataCoreSpillOff = false;
+    float RoomShade = 1, RoomGlow = 1;
+
+    // What part it plays.
+    bool IsVolatileProp = false;
+    VoxelType ExtraCoreType = VoxelType::Air;
+    int CoreBreakAt = 0;          ///< broken with no more core cells than this
+    bool HoldWhenBroken = false, CollapsesInStages = false, AlwaysResolveConnectivity = false;
+    bool BreaksApart = false;
+    std::vector<Ref<SceneObject>> Carries; ///< objects hidden with the world when a collapse takes it down
+    std::vector<Ref<MovingBody>> Pieces;   ///< bodies thrown by this world
+
+    /// Used up or hidden by a collapse: carving and solidity tests pass it by.
+    bool IsRetired() const { return retired; }
+    void Retire() { retired = true; }
+
+    // ---- Cells ------------------------------------------------------------------------------------------------------
+    int64_t Index(Int3 p) const { return (p.y + static_cast<int64_t>(p.z) * Dims.y) * Dims.x + p.x; }
+    Int3 Coord(int64_t i) const { return {static_cast<int>(i % Dims.x), static_cast<int>(i / Dims.x % Dims.y), static_cast<int>(i / Dims.x / Dims.y)}; }
+    int ChunkIndex(int x, int y, int z) const { return x + chunkCounts.x * (y + chunkCounts.y * z); }
+    bool InBounds(Int3 p) const
+    {
+        return static_cast<unsigned>(p.x) < static_cast<unsigned>(Dims.x) && static_cast<unsigned>(p.y) < static_cast<unsigned>(Dims.y) &&
+               static_cast<unsigned>(p.z) < static_cast<unsigned>(Dims.z);
+    }
+    VoxelType Get(Int3 p) const { return IsInitialized() && InBounds(p) ? static_cast<VoxelType>(voxels.Get(p.x, p.y, p.z)) : VoxelType::Air; }
+    VoxelType Get(int x, int y, int z) const { return Get(Int3{x, y, z}); }
+    VoxelType GetRaw(Int3 p) const { return Get(p); }
+    bool SolidAt(Int3 p) const { return InBounds(p) ? Get(p) != VoxelType::Air : outsideSolid; }
+    void SetRaw(Int3 p, VoxelType t); ///< marks nothing: call `MarkAllDirty` when done
+    void SetRaw(int x, int y, int z, VoxelType t) { SetRaw(Int3{x, y, z}, t); }
+    void Repaint(Int3 p, VoxelType t); ///< another material, the same shape
+    int64_t CountType(VoxelType t) const;
+    Int3 WorldToVoxel(Vec3 worldPos) const;
+    Vec3 VoxelCenterWorld(Int3 p) const;
+    bool ContainsWorldBounds(Vec3 worldPos) const;
+    bool ContainsSolidAtWorld(Vec3 worldPos) const;
+    void CountFaces(int64_t& faces, int64_t& glowingFaces) const;
+    int TriangleCount() const;
+    static bool Chars(VoxelType t); ///< materials that blacken
+    const Bounds& WorldBounds() const;
+
+    void SetPages(int firstPage, int count, std::span<const uint8_t> cells, int64_t offset);
+    void SetPage(Int3 page, std::span<const uint8_t> cells, int64_t offset);
+    bool PageIsUniform(Int3 page, uint8_t& value) const { return voxels.IsUniform(page, value); }
+    void CopyVoxels(std::span<uint8_t> into) const { voxels.CopyTo(into); }
+    void CopyHeat(std::span<uint8_t> into) const { heat.CopyTo(into); }
+    void TrimStorage();
+
+    void FlagChunk(Int3 chunk, bool collider);
+    void MarkDirty(Int3 p, bool solidityChanged);
+    void MarkAllDirty();
+
+    void SetRoomGrade(Int3 min, Int3 max, float shade, float glow);
+    void SetRoomGrade(float shade, float glow) { SetRoomGrade(Int3{0}, Dims, shade, glow); }
+    void SetRoomGrade(const Bounds& room, float shade, float glow);
+    bool HasRoomGrade() const { return glm::all(glm::lessThan(roomMin, roomMax)); }
+    float ShadeAt(Int3 p, VoxelType t) const;
+
+    bool Passable() const { return passable; }
+    void SetPassable(bool on);
+    void RefreshStaticSolidRegistration();
+    bool IsCombatTarget() const;
+    void Nudge(Vec3 by);
+    std::vector<bool>& SealedCells();
+    void ClearSealedCells() { sealedCells = {}; }
+    static const std::vector<VoxelPaletteEntry>& Palette();
+    static const std::vector<VoxelPaletteEntry>& BackupPalette();
+
+    static std::vector<Ref<VoxelWorld>> All, StaticSolids;
+
+    // ---- Rebuilding -------------------------------------------------------------------------------------------------
+    static void FlushAllDirtyNow(); ///< meshes and colliders of every changed chunk of every world
+    void RebuildDirtyNow();         ///< the same for this world alone
+    CellRenderer* Picture() const;  ///< none until something was meshed
+    CellCollider* Solid() const;
+
+    // ---- Carving ----------------------------------------------------------------------------------------------------
+    static void BeginShot(ShotKind kind, float power);
+    static void EndShot();
+    static int CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0, bool coarseFloor = false, bool structureOnly = false);
+    static int CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0, bool coarseFloor = false, bool structureOnly = false);
+    int CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0, bool coarseFloor = false);
+    int CarveSphere(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0, bool coarseFloor = false);
+    bool SphereTouchesBounds(Vec3 centre, float radius) const;
+    bool NothingToCarve(int x, int y, int z) const;
+    void RememberHit(Vec3 a, Vec3 b, float radius);
+    static void NotifyBlastAt(Vec3 a, Vec3 b, float radius);
+
+    /// Raised before the first cell of a world changes: world, capsule ends, radius, shot kind, power, hardness cap.
+    static Event<VoxelWorld&, Vec3, Vec3, float, ShotKind, float, float> Carving;
+    /// Raised after every carve of the whole scene: capsule ends, radius.
+    static Event<Vec3, Vec3, float> OnBlastAt;
+
+    // Switches of all carving, set through `CarveScope` around a carve.
+    static ShotKind shot;
+    static int shotId;
+    static float shotPower;
+    static float HardnessCap;
+    static bool ColdCarve, SkipFragments, SkipVolatileProps, SpareEnemies, DeferConnectivity;
+
+    // ---- Melting, marching, heat ------------------------------------------------------------------------------------
+    void MarkHot(Int3 cell);
+    int MeltSphere(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0);
+    static int MeltAll(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0);
+    static float MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid, std::vector<Vec2>& stretches, bool structureOnly = false);
+    static bool IsSolidStructureAt(Vec3 worldPos, float radius, const SceneObject* ignoreRoot = nullptr);
+    static Vec3 EnsureOpenAir(Vec3 desired, float radius, float searchRadius, const SceneObject* ignoreRoot = nullptr);
+    static bool IsExtinguishableFixture(VoxelType type);
+    static int ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius, const std::function<bool(Vec3)>& isReachable = {});
+
+    // ---- Protected and solid zones ----------------------------------------------------------------------------------
+    struct ProtectedSphere { int id; Vec3 center; float radius; };
+    struct SolidZone {
+        Vec3 min, max;            ///< in cells
+        std::vector<Vec3> mouths; ///< openings that stay breakable
+        float mouthRadius = 0;
+        Vec2 freeAxis{0}, freeRadii{0}, freeHeights{0}; ///< a breakable ring about a vertical axis
+    };
+    static std::vector<ProtectedSphere> ProtectedZones;
+    static void SetProtectedZone(int id, Vec3 center, float radius);
+    static void RemoveProtectedZone(int id);
+    static bool HasProtectedOverlap(Vec3 center, float reach);
+    bool IsProtectedCell(Int3 cell) const;
+    void AddSolidZone(const Bounds& bounds, const std::vector<Vec3>& mouths, float mouthRadius);
+    void AddSolidZone(const Bounds& bounds, const std::vector<Vec3>& mouths, float mouthRadius, Vec3 axis, float freeInner, float freeOuter, float freeBottom, float freeTop);
+    void AddSolidAll(const std::vector<Vec3>& mouths, float mouthRadius);
+    void FreeSolidAxis();
+    void ClearSolidZones() { solidZones.clear(); }
+    bool HasSolidZones() const { return !solidZones.empty(); }
+    bool InSolidZone(Int3 cell, VoxelType type) const;
+    bool Unbreakable(VoxelType type, int64_t index) const { return type == VoxelType::Bedrock || (!sealedCells.empty() && sealedCells[index]); }
+    bool IsUnbreakableAtWorld(Vec3 point) const;
+    void LineEdges(int layers);
+    void SetInteriorBedrock(int depth);
+
+    // ---- Boss cores -------------------------------------------------------------------------------------------------
+    int BossRailShots = 0, BossMegaShots = 0, BossPlasmaShots = 0, BossMissileShots = 0;
+    void SetBossCore(int railShots, int megaShots, int plasmaShots, int missileShots);
+    bool IsBoss() const { return bossCoreCount > 0; }
+    float BossHealthFraction() const;
+    void BreakCore(Vec3 at);
+    Event<VoxelWorld&, Vec3> CoreDestroyed;
+
+    // ---- Connectivity and what breaks off ---------------------------------------------------------------------------
+    void CheckSupport(bool now);
+    void ResolveConnectivity();
+    void BreakApartOnDeath();
+    void Shatter();
+    void RemoveCells(const std::vector<Int3>& cells);
+    void DestroyIfEmpty();
+    static Ref<SceneObject> FragmentParent; ///< the level root
+
+    // ---- Anchoring --------------------------------------------------------------------------------------------------
+    int SpanAxis = 0;
+    Voxels::Connectivity Anchoring() const { return connectivity; }
+    void AnchorBothEnds(int axis, int stub);
+    void HangFromTop(int stub);
+
+protected:
+    void Update() override;
+    void LateUpdate() override;
+    void Destroyed() override;
+
+private:
+    friend class VoxelWorldProbe; ///< tests look inside
+    struct Chunk {
+        Int3 min{0};
+        bool dirty = false, colliderDirty = false, hot = false;
+        bool shown = false; ///< had faces once: meshed even when it looks empty
+    };
+    struct NewFragment { Ref<LooseBody> body; Vec3 velocity, spin; };
+
+    void Release();
+    Bounds ComputeWorldBounds() const;
+    // Rebuilding
+    bool NothingToMesh(Chunk& chunk);
+    static void Flush(std::span<const Ref<VoxelWorld>> worlds);
+    void EnsurePicture();
+    void Cool();
+    // Carving
+    int CoreBudget();
+    int ApplyBossCoreShock(Vec3 impact, int count);
+    void AfterRemoval(int removed);
+    // Connectivity
+    void ResolveDeferredConnectivity();
+    void DetachSlice(const std::vector<int64_t>& cells, int& detachedTotal);
+    void BurstOpen();
+    void ThrowVoxels(const std::vector<int64_t>& gone);
+    void CutOversizePiece();
+    void Anchor(Voxels::Connectivity mode, int axis, int stub);
+    void TieLooseParts(int axis);
+    Vec3 GridCentre() const;
+
+    float voxelSize = 0.25f;
+    Voxels::Connectivity connectivity = Voxels::Connectivity::None;
+    bool outsideSolid = false, dynamicBody = false, passable = false, retired = false;
+    VoxelStore voxels, heat;
+
+    std::vector<Chunk> chunks;
+    Int3 chunkCounts{0};
+    bool anyDirty = false;
+    int hotChunks = 0;
+    float heatTimer = 0;
+    Ref<CellRenderer> picture;
+    Ref<CellCollider> solid;
+
+    mutable Bounds cachedWorldBounds;
+    mutable Vec3 boundsPos{0};
+    mutable Quat boundsRot{1, 0, 0, 0};
+    mutable bool boundsValid = false;
+
+    Int3 roomMin{0}, roomMax{0};
+    Vec3 lastHitA{0}, lastHitB{0}; ///< local
+    float lastHitRadius = 0;
+
+    int budgetShotId = -1, coreBudget = 0, bossCoreCount = 0, currentCoreCount = 0;
+    float coreBudgetCarry = 0;
+    Int3 bossCoreMin{0}, bossCoreMax{0};
+    bool coreDestroyedRaised = false;
+
+    std::vector<bool> sealedCells;
+    std::vector<SolidZone> solidZones;
+    int spanLow = 0, spanHigh = 0, spanStub = 0, spanSnap = 0;
+
+    struct Islands; ///< the connectivity search's memory between runs
+    std::unique_ptr<Islands> islands;
+    bool connectivityPending = false;
+    int builtSolid = 0;
+    std::vector<NewFragment> newFragments;
+    bool handedOver = false;
+
+    static int carveDepth;
+    static int64_t lastDeferredResolveFrame;
+
+public:
+    VoxelWorld();
+    ~VoxelWorld() override;
+};
+
+/// Sets switches of carving and puts all of them back on every way out, also out of a blast within a blast.
+class CarveScope {
+public:
+    CarveScope();
+    ~CarveScope();
+    CarveScope(const CarveScope&) = delete;
+
+private:
+    float hardnessCap;
+    bool cold, skipFragments, skipVolatile, spareEnemies, defer;
+};
+
+/// An open shot; closes it, and opens the one around it again, on every way out.
+class ShotScope {
+public:
+    ShotScope(VoxelWorld::ShotKind kind, float power);
+    ~ShotScope();
+    ShotScope(const ShotScope&) = delete;
+
+private:
+    VoxelWorld::ShotKind outerKind;
+    float outerPower;
+    int outerId;
+};
+
+} // namespace Korvane::Voxels

@@ -1,0 +1,222 @@
+#include "engine/core/Scenes.h"
+#include "engine/core/Time.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+
+using namespace Engine;
+
+namespace {
+
+std::string told;
+
+/// Writes down what it is called for.
+class Diary : public Component {
+public:
+    std::string name = "a";
+    std::function<void()> onUpdate;
+
+private:
+    void Created() override { told += name + "C "; }
+    void Enabled() override { told += name + "E "; }
+    void Started() override { told += name + "S "; }
+    void Update() override
+    {
+        told += name + "U ";
+        if (onUpdate)
+            onUpdate();
+    }
+    void Disabled() override { told += name + "D "; }
+    void Destroyed() override { told += name + "X "; }
+};
+
+std::string Told() { return std::exchange(told, {}); }
+
+} // namespace
+
+TEST(Component, IsCreatedInsideTheAddAndStartsAFrameLater)
+{
+    Play play;
+    Told();
+    SceneObject& object = SceneObject::Create("Test");
+    Diary& diary = object.Add<Diary>();
+    EXPECT_EQ(Told(), "aC aE ");
+    diary.onUpdate = [&] {
+        if (object.Components().size() < 2)
+            object.Add<Diary>().name = "b";
+    };
+    play.Frame();
+    EXPECT_EQ(Told(), "aS aU aC aE "); // the name is set after the add
+    play.Frame();
+    EXPECT_EQ(Told(), "bS aU bU ");
+}
+
+TEST(Component, WaitsUnderAnInactiveParentAndFollowsItsSwitches)
+{
+    Play play;
+    Told();
+    SceneObject& root = SceneObject::Create("Sector");
+    root.SetActive(false);
+    SceneObject& object = SceneObject::Create("Asleep", root);
+    Diary& diary = object.Add<Diary>();
+    play.Frame();
+    EXPECT_EQ(Told(), "");
+    root.SetActive(true);
+    EXPECT_EQ(Told(), "aC aE ");
+    diary.SetEnabled(false);
+    play.Frame();
+    EXPECT_EQ(Told(), "aD ");
+    diary.SetEnabled(true);
+    play.Frame();
+    EXPECT_EQ(Told(), "aE aS aU ");
+    root.SetActive(false);
+    EXPECT_EQ(Told(), "aD ");
+    root.SetActive(true);
+    play.Frame();
+    EXPECT_EQ(Told(), "aE aU ");
+}
+
+TEST(Component, MayDestroyItsOwnObjectAndReferencesReadAsNone)
+{
+    Play play;
+    SceneObject& object = SceneObject::Create("Test");
+    Diary& diary = object.Add<Diary>();
+    Ref<Diary> reference(diary);
+    play.Frame();
+    Told();
+    diary.onUpdate = [&] { object.Destroy(); };
+    EXPECT_EQ(FindFirst<Diary>(), &diary);
+    play.Frame();
+    EXPECT_EQ(Told(), "aU aD aX ");
+    EXPECT_FALSE(reference);
+    EXPECT_EQ(FindFirst<Diary>(), nullptr);
+
+    SceneObject& second = SceneObject::Create("Now");
+    Diary& now = second.Add<Diary>();
+    play.Frame();
+    now.onUpdate = [&] {
+        second.DestroyNow();
+        told += "after ";
+    };
+    Told();
+    play.Frame();
+    EXPECT_EQ(Told(), "aU aD aX after ");
+}
+
+TEST(Component, SearchesSkipTheCondemnedAndTheInactive)
+{
+    Play play;
+    SceneObject& old = SceneObject::Create("Old");
+    old.Add<Diary>();
+    old.Destroy();
+    SceneObject& fresh = SceneObject::Create("New");
+    SceneObject& child = SceneObject::Create("Child", fresh);
+    Diary& second = child.Add<Diary>();
+    EXPECT_EQ(FindFirst<Diary>(), &second);
+    EXPECT_EQ(FindAll<Diary>().size(), 1u);
+    EXPECT_EQ(fresh.GetInChildren<Diary>(), &second);
+    EXPECT_EQ(child.GetInParents<Diary>(), &second);
+    child.SetActive(false);
+    EXPECT_EQ(fresh.GetInChildren<Diary>(), nullptr);
+    EXPECT_EQ(fresh.GetInChildren<Diary>(true), &second);
+}
+
+TEST(Component, AnExceptionEndsOnlyItsOwnCallback)
+{
+    Play play;
+    Diary& bad = SceneObject::Create("Bad").Add<Diary>();
+    Diary& good = SceneObject::Create("Good").Add<Diary>();
+    good.name = "b";
+    bad.onUpdate = [] { throw std::runtime_error("broken"); };
+    Told();
+    play.Frame();
+    EXPECT_EQ(Told(), "aS bS aU bU ");
+    ASSERT_EQ(play.Complaints().size(), 1u);
+    EXPECT_NE(play.Complaints()[0].find("Diary.Update failed: broken"), std::string::npos);
+}
+
+TEST(Component, RoutinesWaitForTimeAndEndWithTheirObject)
+{
+    Play play;
+    SceneObject& object = SceneObject::Create("Test");
+    Diary& diary = object.Add<Diary>();
+    int step = 0;
+    auto walk = [](int& at) -> Routine {
+        at = 1;
+        co_await NextFrame();
+        at = 2;
+        co_await Seconds(0.5f);
+        at = 3;
+        co_await Seconds(10);
+        at = 4;
+    };
+    diary.Run(walk(step));
+    EXPECT_EQ(step, 1);
+    play.Frames(2);
+    EXPECT_EQ(step, 2);
+    play.Seconds(0.4f);
+    EXPECT_EQ(step, 2);
+    diary.SetEnabled(false);
+    play.Seconds(0.2f);
+    EXPECT_EQ(step, 3);
+    object.Destroy();
+    play.Seconds(11);
+    EXPECT_EQ(step, 3);
+}
+
+TEST(Scene, LoadsAtTheFramesEndAndKeepsWhatWantsToStay)
+{
+    Play play;
+    Scenes::Register("TestScene", [] { SceneObject::Create("Fresh").Add<Diary>().name = "n"; });
+    SceneObject& old = SceneObject::Create("Old");
+    old.Add<Diary>();
+    SceneObject& kept = SceneObject::Create("Kept");
+    kept.KeepAcrossScenes();
+    Ref<SceneObject> oldRef(old), keptRef(kept);
+    play.Frame();
+    Told();
+    Scenes::Load("TestScene");
+    EXPECT_TRUE(oldRef);
+    play.Frame();
+    EXPECT_EQ(Told(), "aU aD aX aC aE ");
+    EXPECT_FALSE(oldRef);
+    EXPECT_TRUE(keptRef);
+    EXPECT_EQ(Scenes::Active(), "TestScene");
+    Scenes::Load("Nowhere");
+    ASSERT_EQ(play.Complaints().size(), 1u);
+    EXPECT_NE(play.Complaints()[0].find("TestScene"), std::string::npos);
+}
+
+TEST(Event, HandlersMayChangeItWhileItRuns)
+{
+    Event<int> event;
+    std::string heard;
+    int second = 0;
+    const int first = event.Add([&](int n) {
+        heard += "a";
+        event.Remove(second);
+        if (n == 0)
+            event.Add([&](int) { heard += "c"; });
+        if (n < 1)
+            event(n + 1);
+    });
+    second = event.Add([&](int) { heard += "b"; });
+    event(0);
+    EXPECT_EQ(heard, "aac");
+    event.Remove(first);
+    heard.clear();
+    event(5);
+    EXPECT_EQ(heard, "c");
+}
+
+TEST(Math, EulerAnglesTurnLeftHanded)
+{
+    EXPECT_NEAR((Euler(0, 90, 0) * Forward).x, 1, 1e-5); // yaw to the right
+    EXPECT_LT((Euler(30, 0, 0) * Forward).y, 0);         // pitch lowers the nose
+    EXPECT_GT((Euler(0, 0, 30) * Right).y, 0);           // roll lifts the right side
+    for (const Vec3 degrees : {Vec3{10, 20, 30}, Vec3{-80, 170, -120}, Vec3{0, -90, 5}, Vec3{89.99f, 40, 0}}) {
+        EXPECT_LT(Angle(Euler(ToEuler(Euler(degrees))), Euler(degrees)), 0.1f);
+    }
+    EXPECT_EQ(LookRotation(Zero), NoTurn);
+    EXPECT_LT(glm::length(LookRotation(Vec3{1, 2, 3}) * Forward - Normalised({1, 2, 3})), 1e-5f);
+}

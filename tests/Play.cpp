@@ -1,0 +1,42 @@
+#include "tests/Play.h"
+
+#include "game/Game.h"
+
+using namespace Engine;
+
+Play::Play(bool draw, float seconds, int width, int height) : frameSeconds(seconds)
+{
+    Korvane::Register();
+    Log::Listen([this](Log::Level level, std::string_view line) {
+        if (level != Log::Level::Info)
+            complaints.emplace_back(line);
+    });
+    App::Options options;
+    options.headless = true;
+    options.draw = draw;
+    options.frameSeconds = seconds;
+    options.width = width;
+    options.height = height;
+    App::Start(options);
+}
+
+Play::~Play()
+{
+    App::Stop();
+    Log::Listen({});
+}
+
+void Play::Frames(int count)
+{
+    for (int i = 0; i < count; ++i)
+        App::Frame();
+}
+
+void Play::Seconds(float gameTime) { Frames(static_cast<int>(std::ceil(gameTime / frameSeconds - 1e-4f))); }
+
+void Play::Hold(Key key, float seconds)
+{
+    Input::Press(key, true);
+    Seconds(seconds);
+    Input::Press(key, false);
+}
