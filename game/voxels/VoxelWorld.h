@@ -63,6 +63,10 @@ public:
     bool IsInitialized() const { return voxels.IsCreated(); }
     void ReleaseNative() { Release(); }
     static void ResetStatics();
+    /// Called before cells change, by every function that changes some. Whoever reads cells on other threads across
+    /// frames sets `FinishReaders` and completes that work there.
+    void EnsureCanMutate() { if (FinishReaders) FinishReaders(*this); }
+    inline static std::function<void(VoxelWorld&)> FinishReaders;
 
     float VoxelSize() const { return voxelSize; }
     Voxels::Connectivity Connectivity() const { return connectivity; }
@@ -151,7 +155,8 @@ public:
     static const std::vector<VoxelPaletteEntry>& Palette();
     static const std::vector<VoxelPaletteEntry>& BackupPalette();
 
-    static std::vector<Ref<VoxelWorld>> All, StaticSolids;
+    inline static std::vector<Ref<VoxelWorld>> All; ///< every initialised world, in the order of `Init`
+    inline static std::vector<Ref<VoxelWorld>> StaticSolids; ///< those that stand still and stop things
 
     // ---- Rebuilding -------------------------------------------------------------------------------------------------
     static void FlushAllDirtyNow(); ///< meshes and colliders of every changed chunk of every world
@@ -172,16 +177,16 @@ public:
     static void NotifyBlastAt(Vec3 a, Vec3 b, float radius);
 
     /// Raised before the first cell of a world changes: world, capsule ends, radius, shot kind, power, hardness cap.
-    static Event<VoxelWorld&, Vec3, Vec3, float, ShotKind, float, float> Carving;
+    inline static Event<VoxelWorld&, Vec3, Vec3, float, ShotKind, float, float> Carving;
     /// Raised after every carve of the whole scene: capsule ends, radius.
-    static Event<Vec3, Vec3, float> OnBlastAt;
+    inline static Event<Vec3, Vec3, float> OnBlastAt;
 
     // Switches of all carving, set through `CarveScope` around a carve.
-    static ShotKind shot;
-    static int shotId;
-    static float shotPower;
-    static float HardnessCap;
-    static bool ColdCarve, SkipFragments, SkipVolatileProps, SpareEnemies, DeferConnectivity;
+    inline static ShotKind shot = ShotKind::None;
+    inline static int shotId = 0;
+    inline static float shotPower = 1;
+    inline static float HardnessCap = std::numeric_limits<float>::infinity();
+    inline static bool ColdCarve = false, SkipFragments = false, SkipVolatileProps = false, SpareEnemies = false, DeferConnectivity = false;
 
     // ---- Melting, marching, heat ------------------------------------------------------------------------------------
     void MarkHot(Int3 cell);
@@ -201,7 +206,7 @@ public:
         float mouthRadius = 0;
         Vec2 freeAxis{0}, freeRadii{0}, freeHeights{0}; ///< a breakable ring about a vertical axis
     };
-    static std::vector<ProtectedSphere> ProtectedZones;
+    inline static std::vector<ProtectedSphere> ProtectedZones;
     static void SetProtectedZone(int id, Vec3 center, float radius);
     static void RemoveProtectedZone(int id);
     static bool HasProtectedOverlap(Vec3 center, float reach);
@@ -233,7 +238,7 @@ public:
     void Shatter();
     void RemoveCells(const std::vector<Int3>& cells);
     void DestroyIfEmpty();
-    static Ref<SceneObject> FragmentParent; ///< the level root
+    inline static Ref<SceneObject> FragmentParent; ///< the level root
 
     // ---- Anchoring --------------------------------------------------------------------------------------------------
     int SpanAxis = 0;
@@ -308,18 +313,14 @@ private:
     int spanLow = 0, spanHigh = 0, spanStub = 0, spanSnap = 0;
 
     struct Islands; ///< the connectivity search's memory between runs
-    std::unique_ptr<Islands> islands;
+    std::shared_ptr<Islands> islands; // shared, so that only its own file needs to know it
     bool connectivityPending = false;
     int builtSolid = 0;
     std::vector<NewFragment> newFragments;
     bool handedOver = false;
 
-    static int carveDepth;
-    static int64_t lastDeferredResolveFrame;
-
-public:
-    VoxelWorld();
-    ~VoxelWorld() override;
+    inline static int carveDepth = 0;
+    inline static int64_t lastDeferredResolveFrame = -1;
 };
 
 /// Sets switches of carving and puts all of them back on every way out, also out of a blast within a blast.
