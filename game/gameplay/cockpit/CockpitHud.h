@@ -1,0 +1,32 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Math.h"
+#include "game/Korvane.h"
+
+#include <string>
+
+namespace Korvane::Gameplay {
+
+class PlayerVitals;
+
+/// What the pilot reads while flying. Stands on the cockpit camera.
+class CockpitHud : public Component {
+public:
+    void ResetRun();
+
+protected:
+    void Started() override;
+    void Gui() override;
+
+private:
+    void DrawCrosshair(Vec2 centre);
+    void DrawVitals(const PlayerVitals& vitals);
+    void DrawBanner();
+    void DrawMission();
+    void DrawEnd();
+
+    Ref<PlayerVitals> vitals;
+    float runBegan = 0;
+};
+
+} // namespace Korvane::Gameplay

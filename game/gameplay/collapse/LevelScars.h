@@ -1,0 +1,13 @@
+#pragma once
+#include "engine/core/SceneObject.h"
+#include "game/Korvane.h"
+
+#include <string>
+
+namespace Korvane::Gameplay::LevelScars {
+
+/// Cuts again what was cut in this level before and goes on recording; returns how many carves that were.
+int Begin(const std::string& level, SceneObject& root);
+void End();
+
+} // namespace Korvane::Gameplay::LevelScars

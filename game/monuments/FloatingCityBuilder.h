@@ -1,0 +1,9 @@
+#pragma once
+#include "engine/core/SceneObject.h"
+#include "game/Korvane.h"
+
+namespace Korvane::Monuments::FloatingCityBuilder {
+
+void BuildAll(SceneObject& root, int seed);
+
+} // namespace Korvane::Monuments::FloatingCityBuilder

@@ -1,0 +1,10 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "game/Korvane.h"
+
+namespace Korvane::Net {
+
+/// Another pilot's craft in a match.
+class RemotePilot : public Component {};
+
+} // namespace Korvane::Net
