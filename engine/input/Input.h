@@ -7,6 +7,7 @@
 
 namespace Engine {
 
+/// Keys by where they lie on a US keyboard, whatever is printed on them.
 enum class Key : uint8_t {
     None, A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
     Digit0, Digit1, Digit2, Digit3, Digit4, Digit5, Digit6, Digit7, Digit8, Digit9,
@@ -24,13 +25,15 @@ enum class MouseButton : uint8_t { Left, Right, Middle, Back, Forward, Count };
 struct PadReading {
     enum Button : uint16_t {
         A, B, X, Y, View, Guide, Menu, LeftStickPress, RightStickPress, LeftShoulder, RightShoulder,
-        DpadUp, DpadDown, DpadLeft, DpadRight, ButtonCount
+        DpadUp, DpadDown, DpadLeft, DpadRight, LeftTriggerPress, RightTriggerPress, ButtonCount
     };
     bool connected = false;
     Vec2 leftStick{0}, rightStick{0};
     float leftTrigger = 0, rightTrigger = 0;
-    uint32_t buttons = 0; ///< one bit a `Button`
+    uint32_t buttons = 0; ///< one bit a `Button`; a trigger pulled half way counts as one too
+    uint32_t pressed = 0; ///< those that went down this frame
     bool Has(Button b) const { return buttons >> b & 1; }
+    bool HasPressed(Button b) const { return pressed >> b & 1; }
 };
 
 struct TouchPoint {
@@ -41,12 +44,13 @@ struct TouchPoint {
 };
 
 /// Keyboard, mouse, pads and touch. "Pressed" and "released" are true for exactly one rendered frame; fixed steps
-/// read what is held.
+/// read what is held. A tap shorter than a frame is held for that frame, so that no shot is lost when frames are long.
 namespace Input {
 
 bool Held(Key key);
 bool Pressed(Key key);
 bool Released(Key key);
+bool AnyKeyPressed();
 bool Held(MouseButton button);
 bool Pressed(MouseButton button);
 bool Released(MouseButton button);
@@ -61,9 +65,9 @@ const PadReading& Pad(); ///< the pad used last
 void Rumble(float low, float high); ///< both motors of that pad, 0..1, until changed
 
 const std::vector<TouchPoint>& Touches();
-float DotsPerInch();
+float DotsPerInch(); ///< of the screen; 0 when it doesn't say
 
-void StartText();
+void StartText(); ///< until then, typing moves the craft and nothing else
 void StopText();
 const std::string& Text(); ///< typed this frame, UTF-8; backspace comes as a key
 std::string Clipboard();
@@ -76,6 +80,7 @@ extern Event<> AfterInput;
 void Press(Key key, bool down);
 void Press(MouseButton button, bool down);
 void MoveMouse(Vec2 counts);
+void PlaceMouse(Vec2 position);
 void TurnWheel(float notches);
 void FeedPad(const PadReading& pad);
 void FeedTouch(const TouchPoint& touch);
