@@ -1,0 +1,70 @@
+#include "game/fx/KorvaneMaterials.h"
+
+namespace Korvane::FX::KorvaneMaterials {
+
+namespace {
+
+Shared voxel, particle, smoke, explosion;
+
+const Shared& Once(Shared& material, const char* shader, const char* name)
+{
+    if (!material)
+        material = Material::Create(shader, name);
+    return material;
+}
+
+Shared Coloured(const char* shader, const char* name, Color color, float intensity)
+{
+    Shared made = Material::Create(shader, name);
+    made->Set("_Color", color);
+    made->Set("_Intensity", intensity);
+    return made;
+}
+
+} // namespace
+
+const Shared& Voxel() { return Once(voxel, "Korvane/VoxelLit", "M_Voxel (runtime)"); }
+const Shared& Smoke() { return Once(smoke, "Korvane/Smoke", "M_Smoke (runtime)"); }
+const Shared& Explosion() { return Once(explosion, "Korvane/Explosion", "M_Explosion (runtime)"); }
+
+const Shared& Particle()
+{
+    if (!particle)
+        Once(particle, "Korvane/HDRParticle", "M_Sparks (runtime)")->Set("_Intensity", 6);
+    return particle;
+}
+
+Shared SoftParticle(Color color, float intensity) { return Coloured("Korvane/HDRParticle", "M_SoftParticle (runtime)", color, intensity); }
+Shared Glow(Color color, float intensity) { return Coloured("Korvane/HDRGlow", "M_Glow (runtime)", color, intensity); }
+
+Shared Beam(Color color, float intensity, float falloff, float flicker)
+{
+    Shared made = Coloured("Korvane/HDRBeam", "M_Beam (runtime)", color, intensity);
+    made->Set("_Falloff", falloff);
+    made->Set("_Flicker", flicker);
+    return made;
+}
+
+Shared ScanPulse(Color color)
+{
+    Shared made = Material::Create("Korvane/ScanPulse", "M_ScanPulse (runtime)");
+    made->Set("_Color", color);
+    return made;
+}
+
+Shared GodRay(Color color, float intensity, float streaks)
+{
+    Shared made = Coloured("Korvane/GodRay", "M_GodRay (runtime)", color, intensity);
+    made->Set("_Streaks", streaks);
+    return made;
+}
+
+Shared OwnFire(Shared material)
+{
+    material->Set("_Intensity", material->Float("_Intensity") * OwnFireGlow);
+    return material;
+}
+
+void ResetStatics() { voxel = particle = smoke = explosion = nullptr; }
+
+} // namespace Korvane::FX::KorvaneMaterials

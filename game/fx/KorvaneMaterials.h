@@ -1,0 +1,34 @@
+#pragma once
+#include "engine/core/Math.h"
+#include "engine/render/Material.h"
+#include "game/Korvane.h"
+
+#include <memory>
+
+namespace Korvane::FX {
+
+/// Materials made at run time. What is drawn in large numbers shares one; a look of its own goes into the renderer's
+/// overrides. The others are new at each call and belong to the caller.
+namespace KorvaneMaterials {
+
+inline constexpr float OwnFireGlow = 0.85f;
+
+using Shared = std::shared_ptr<Material>;
+
+const Shared& Voxel();
+const Shared& Particle();
+const Shared& Smoke();
+const Shared& Explosion();
+
+Shared SoftParticle(Color color, float intensity);
+Shared Beam(Color color, float intensity, float falloff, float flicker);
+Shared Glow(Color color, float intensity);
+Shared ScanPulse(Color color);
+Shared GodRay(Color color, float intensity, float streaks);
+/// Dims the pilot's own fire, which is always close to the eye.
+Shared OwnFire(Shared material);
+
+void ResetStatics();
+
+} // namespace KorvaneMaterials
+} // namespace Korvane::FX

@@ -1,0 +1,19 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Math.h"
+#include "game/voxels/VoxelPalette.h"
+
+namespace Korvane::Voxels {
+
+/// The light that glowing cells throw into a level, on a coarse grid over all its standing worlds. One volume is
+/// active at a time; without one, all of this does nothing.
+class VoxelLightVolume : public Component {
+public:
+    /// Cells changed here: light it anew soon.
+    static void InvalidateWorldRegion(Vec3 centre, float radius);
+    static void InvalidateWorldBounds(const Bounds& bounds);
+    /// Whether cells of this material light their surroundings.
+    static bool IsGiEmitter(VoxelType type);
+};
+
+} // namespace Korvane::Voxels
