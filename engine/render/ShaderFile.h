@@ -1,0 +1,51 @@
+#pragma once
+#include "engine/render/ShaderValues.h"
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Engine {
+
+/// A shader as its file describes it: when and how it is drawn, and the values it takes. The lines at the top of the
+/// file that begin with "//:" say so:
+///
+///     //: queue additive          opaque, transparent, additive, or overlay (over the finished picture)
+///     //: cull nothing            back, front, nothing
+///     //: depth ignore            write, test, ignore; what blends only tests
+///     //: lit                     wants the object's lamps
+///     //: soft                    wants the scene's depth, and fades where it touches something
+///     //: value _Color 1 1 1 1    four numbers: a vector; one: a float
+///
+/// Such values travel with each drawn thing, so that things with different materials go into one call. Textures and
+/// lists of vectors are plain uniforms.
+struct ShaderFile {
+    enum class Queue : uint8_t { Opaque, Transparent, Additive, Overlay };
+    enum class Cull : uint8_t { Back, Front, Nothing };
+    enum class Depth : uint8_t { Write, Test, Ignore };
+    struct Value {
+        std::string name;
+        ValueName id;
+        bool isVector;
+        Vec4 fallback;
+        int place; ///< of a vector: which; of a float: four times that plus the component
+    };
+
+    std::string name, source;
+    Queue queue = Queue::Opaque;
+    Cull cull = Cull::Back;
+    Depth depth = Depth::Write;
+    bool lit = false, soft = false;
+    std::vector<Value> values;
+    int vectors = 0; ///< that hold all values
+    int number = 0;  ///< in order of loading
+
+    /// None if there is no such file. What it returns lives as long as the program.
+    static const ShaderFile* Find(std::string_view name);
+
+    /// Writes `vectors` vectors: each value from the first set that has it, then from the globals, else its default.
+    void Pack(std::initializer_list<const ShaderValues*> sets, Vec4* into) const;
+};
+
+} // namespace Engine
