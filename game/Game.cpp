@@ -2,6 +2,8 @@
 
 #include "engine/core/Scenes.h"
 #include "game/Korvane.h"
+#include "game/controls/Pad.h"
+#include "game/controls/PadRumble.h"
 
 namespace Korvane {
 
@@ -12,6 +14,8 @@ void Register()
         return;
     done = true;
     // Order matters only where a number says so: layers first, then what forgets the run before.
+    Hooks::AtLoad(0, Controls::Pad::Reset);
+    Controls::PadRumble::StopOnQuit();
 }
 
 } // namespace Korvane
