@@ -2,6 +2,7 @@
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
 
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -14,22 +15,34 @@ class AudioClip {
 public:
     static std::shared_ptr<AudioClip> Create(std::string name, std::vector<float> samples, int rate = 44100);
 
+    /// Sound that is made while it plays, without end: `fill` writes the next samples whenever some are due. It runs
+    /// on a thread of the sound's own, and never again once `Stop` has returned.
+    using Fill = std::function<void(std::span<float>)>;
+    static std::shared_ptr<AudioClip> Stream(std::string name, int rate, Fill fill);
+
     const std::string& Name() const { return name; }
     const std::vector<float>& Samples() const { return samples; }
     int Rate() const { return rate; }
     float Seconds() const { return static_cast<float>(samples.size()) / rate; }
-    ~AudioClip();
+    bool IsStream() const { return fill != nullptr; }
 
 private:
     friend class AudioSource;
+    friend class Mixer;
+    struct Upload;
+
     AudioClip() = default;
     std::string name;
     std::vector<float> samples;
     int rate = 44100;
-    unsigned buffer = 0;
+    Fill fill;
+    std::shared_ptr<Upload> upload; ///< the copy that the sound library plays from
 };
 
-/// Plays one clip at a time, in the room or straight in the ears. Fields act at once, also on a playing sound.
+/// Plays one clip at a time, in the room or straight in the ears. Fields act at once, also on a playing sound; only a
+/// new clip waits for the next `Play`.
+///
+/// When its object falls asleep, a one-shot ends, while a loop is silent until the object wakes.
 class AudioSource : public Component {
 public:
     std::shared_ptr<AudioClip> clip;
@@ -38,10 +51,10 @@ public:
     bool loop = false;
     bool inRoom = true;     ///< heard from the object's place; false: the same everywhere
     float nearest = 1, farthest = 500; ///< full up to `nearest`, then falling with 1/distance, held from `farthest` on
-    float doppler = 0;
+    float doppler = 0;      ///< 1: as in air
     bool ignoresPause = false;
 
-    void Play();
+    void Play(); ///< from the start, or from where `Seek` has set it; what still plays is cut
     void Stop();
     bool IsPlaying() const; ///< paused ones count as playing
     float Time() const;
@@ -51,32 +64,24 @@ public:
     ~AudioSource() override;
 
 protected:
-    void LateUpdate() override;
     void Disabled() override;
 
 private:
-    struct Voice;
-    std::unique_ptr<Voice> voice;
+    friend class Soundscape;
+    struct Playback;
+
+    void Advance(float seconds);
+    void Silence(bool cut);
+
+    std::unique_ptr<Playback> playback;
+    float startAt = 0;
 };
 
-/// The ears: the last one made wins.
+/// The ears: the last one made wins. Without any they are at the world's origin.
 class AudioListener : public Component {
 protected:
     void Enabled() override;
     void Disabled() override;
-};
-
-/// Sound that is made while it plays: hand over blocks of samples from any thread.
-class AudioStream {
-public:
-    AudioStream(AudioSource& through, int rate);
-    ~AudioStream();
-    void Feed(std::span<const float> samples);
-    float Buffered() const; ///< seconds not yet heard
-
-private:
-    struct State;
-    std::shared_ptr<State> state;
 };
 
 namespace Audio {

@@ -1,0 +1,61 @@
+#pragma once
+#include "engine/audio/Sound.h"
+
+#include <mutex>
+#include <thread>
+
+namespace Engine {
+
+/// Lets sounds be heard, through OpenAL. It is told what sounds and how, and never asked: how far a sound has come is
+/// known by the game's own clock, so that a machine without a sound card plays the same game.
+class Mixer : public std::enable_shared_from_this<Mixer> {
+public:
+    static constexpr int Rate = 44100;
+
+    /// None (and one log line) without a sound card.
+    static std::shared_ptr<Mixer> OnCard();
+    /// Mixes only when asked to, for ears made of code.
+    static std::shared_ptr<Mixer> OnRequest();
+    ~Mixer();
+
+    /// How a sound reaches the ears.
+    struct Manner {
+        float volume, pitch;
+        Vec3 place; ///< in the world; for sounds outside the room as seen from the ears
+        bool inRoom, loop;
+        float nearest, farthest;
+    };
+    using Voice = unsigned; ///< 0 is none
+
+    /// None when every voice is taken.
+    Voice Start(const std::shared_ptr<AudioClip>& clip, float at, const Manner& manner);
+    void Change(Voice voice, const Manner& manner);
+    /// Gives the voice back: cut short, or after the last samples on their way to the ears have been heard.
+    void End(Voice voice, const std::shared_ptr<AudioClip>& clip, bool cut);
+
+    /// Changes between these two are heard together.
+    void BeginChanges(Vec3 ears, Quat turn, float volume);
+    void EndChanges();
+
+    /// The next samples, left and right by turns. Only for a mixer that was opened `OnRequest`.
+    void Mix(int count, std::vector<float>& into);
+
+private:
+    struct Device; ///< what OpenAL gave us
+    struct Leaving { Voice voice; std::shared_ptr<AudioClip> clip; float until; };
+    struct Stream { Voice voice; std::shared_ptr<AudioClip> clip; std::vector<unsigned> idle; };
+
+    explicit Mixer(std::unique_ptr<Device> device);
+    unsigned Uploaded(AudioClip& clip);
+    void Remove(const Leaving& gone);
+    void StartStream(Voice voice, const std::shared_ptr<AudioClip>& clip);
+    void FeedStreams();
+
+    std::unique_ptr<Device> device;
+    std::vector<Leaving> leaving;
+    std::mutex streamGate; ///< held while a stream's `fill` runs, so that none runs once its voice has ended
+    std::vector<Stream> streams;
+    std::jthread feeder;
+};
+
+} // namespace Engine
