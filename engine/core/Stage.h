@@ -37,8 +37,7 @@ public:
     static Stage& The();
 
     void StartNewcomers();
-    /// `before` is told ahead of each component.
-    void Call(Phase phase, void (*before)() = nullptr);
+    void Call(Phase phase);
     enum class Moment { AfterUpdate, EndOfFrame };
     void ResumeRoutines(Moment moment);
     void Touch(Component& component, const Contact& contact);

@@ -13,6 +13,7 @@ constexpr float WeakestEmission = 0.15f; ///< a dimmer material lights nothing b
 
 void VoxelLightVolume::InvalidateWorldRegion(Vec3, float) {}
 void VoxelLightVolume::InvalidateWorldBounds(const Bounds&) {}
+void VoxelLightVolume::EnsureCanMutate(const VoxelWorld&) {}
 
 bool VoxelLightVolume::IsGiEmitter(VoxelType type)
 {

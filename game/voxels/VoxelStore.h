@@ -3,6 +3,8 @@
 #include "game/Korvane.h"
 
 #include <cstdint>
+#include <cstdlib>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -25,16 +27,28 @@ public:
         {
             if (!paged)
                 return flat[x + (y + static_cast<size_t>(z) * dims.y) * dims.x];
-            const int32_t slot = slots[(static_cast<size_t>(pages.y) * (z >> 4) + (y >> 4)) * pages.x + (x >> 4)];
+            const int32_t slot = slots[PageAt({x >> 4, y >> 4, z >> 4})];
             return slot < 0 ? static_cast<uint8_t>(~slot) : blocks[static_cast<size_t>(slot) << 12 | Within(x, y, z)];
         }
         uint8_t operator()(Int3 c) const { return (*this)(c.x, c.y, c.z); }
         Int3 Dims() const { return dims; }
         size_t Length() const { return static_cast<size_t>(dims.x) * dims.y * dims.z; }
         bool IsPaged() const { return paged; }
-        bool IsUniform(Int3 page, uint8_t& value) const;
+        size_t PageAt(Int3 page) const { return (static_cast<size_t>(pages.y) * page.z + page.y) * pages.x + page.x; }
+        bool IsUniform(Int3 page, uint8_t& value) const
+        {
+            const int32_t slot = paged ? slots[PageAt(page)] : 0;
+            value = static_cast<uint8_t>(~slot);
+            return slot < 0;
+        }
         /// The 4,096 bytes of a page that owns a block, or none.
-        const uint8_t* Block(Int3 page) const;
+        const uint8_t* Block(Int3 page) const
+        {
+            const int32_t slot = paged ? slots[PageAt(page)] : -1;
+            return slot < 0 ? nullptr : blocks + (static_cast<size_t>(slot) << 12);
+        }
+        /// All cells of a flat store, or none.
+        const uint8_t* Flat() const { return flat; }
 
     private:
         friend class VoxelStore;
@@ -50,13 +64,13 @@ public:
     static VoxelStore Paged(Int3 dims);
     void Dispose() { *this = {}; }
 
-    bool IsCreated() const { return created; }
-    bool IsPaged() const { return paged; }
-    Int3 Dims() const { return dims; }
-    Int3 Pages() const { return pages; }
-    size_t Length() const { return static_cast<size_t>(dims.x) * dims.y * dims.z; }
-    int BlockCount() const { return paged ? used : 0; }
-    int Capacity() const { return paged ? static_cast<int>(blocks.size() / PageCells) : 0; }
+    bool IsCreated() const { return flat || !slots.empty(); }
+    bool IsPaged() const { return view.paged; }
+    Int3 Dims() const { return view.dims; }
+    Int3 Pages() const { return view.pages; }
+    size_t Length() const { return view.Length(); }
+    int BlockCount() const { return used; }
+    int Capacity() const { return static_cast<int>(poolBytes / PageCells); }
     size_t Bytes() const;
 
     /// Checked: throws std::out_of_range outside the grid.
@@ -66,21 +80,21 @@ public:
     uint8_t Get(int x, int y, int z) const { return view(x, y, z); }
     void Set(int x, int y, int z, uint8_t value);
     void Set(Int3 c, uint8_t value) { Set(c.x, c.y, c.z, value); }
-    void Set(int64_t index, uint8_t value);
+    void Set(int64_t index, uint8_t value) { Set(Cell(index), value); }
 
     Int3 Cell(int64_t index) const;
-    size_t PageOf(Int3 cell) const { return (static_cast<size_t>(pages.y) * (cell.z >> 4) + (cell.y >> 4)) * pages.x + (cell.x >> 4); }
+    size_t PageOf(Int3 cell) const { return view.PageAt({cell.x >> 4, cell.y >> 4, cell.z >> 4}); }
     static size_t Within(int x, int y, int z) { return static_cast<size_t>((z & 15) << 8 | (y & 15) << 4 | (x & 15)); }
     bool IsUniform(Int3 page, uint8_t& value) const { return view.IsUniform(page, value); }
     bool IsUniformAt(int x, int y, int z, uint8_t& value) const { return IsUniform({x >> 4, y >> 4, z >> 4}, value); }
 
     std::span<uint8_t> FlatArray(); ///< throws std::logic_error on a paged store
-    std::span<const uint8_t> FlatArray() const;
+    std::span<const uint8_t> FlatArray() const { return const_cast<VoxelStore*>(this)->FlatArray(); }
     const Reader& AsReader() const { return view; }
 
     /// Whole pages, each 4,096 bytes of `cells` from `offset` on. Pages of one value take no memory.
     void SetPages(int firstPage, int count, std::span<const uint8_t> cells, int64_t offset);
-    void SetPage(Int3 page, std::span<const uint8_t> cells, int64_t offset);
+    void SetPage(Int3 page, std::span<const uint8_t> cells, int64_t offset) { SetPages(static_cast<int>(view.PageAt(page)), 1, cells, offset); }
     int NewBlock(uint8_t fill);
     void Compact();
     void CopyTo(std::span<uint8_t> into) const;
@@ -88,18 +102,19 @@ public:
     /// Lowers the heat levels of one chunk by `dec`; true if some cell is still hot.
     bool CoolChunk(Int3 chunkMin, int dec, bool& changed);
 
-    VoxelStore(VoxelStore&& other) noexcept;
-    VoxelStore& operator=(VoxelStore&& other) noexcept;
-
 private:
-    void Resize(size_t bytes);
-    void Point(); ///< after a buffer moved
+    struct Free { void operator()(uint8_t* bytes) const { std::free(bytes); } };
+    using Buffer = std::unique_ptr<uint8_t[], Free>; ///< not a vector: cold heat is never touched and so takes no memory
 
-    std::vector<uint8_t> flat, blocks;
+    void CheckCell(Int3 cell) const;
+    void Resize(size_t bytes);
+    uint8_t* Block(int number) { return pool.get() + static_cast<size_t>(number) * PageCells; }
+    Int3 PageExtent(Int3 page) const { return glm::min(view.dims - page * PageSize, Int3{PageSize}); }
+
+    Buffer flat, pool;
+    size_t poolBytes = 0;
     std::vector<int32_t> slots; ///< a negative slot s: the whole page holds ~s; else the page's block
-    int used = 0;
-    Int3 dims{0}, pages{0};
-    bool paged = false, created = false;
+    int used = 0;               ///< blocks of the pool
     Reader view;
 };
 

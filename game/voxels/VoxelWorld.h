@@ -20,6 +20,8 @@ class MovingBody;
 
 namespace Korvane::Voxels {
 
+struct VoxelMeshJob;
+
 /// What holds a world's cells in place; whatever is not held breaks off.
 enum class Connectivity {
     None,   ///< nothing ever breaks off
@@ -63,10 +65,8 @@ public:
     bool IsInitialized() const { return voxels.IsCreated(); }
     void ReleaseNative() { Release(); }
     static void ResetStatics();
-    /// Called before cells change, by every function that changes some. Whoever reads cells on other threads across
-    /// frames sets `FinishReaders` and completes that work there.
-    void EnsureCanMutate() { if (FinishReaders) FinishReaders(*this); }
-    inline static std::function<void(VoxelWorld&)> FinishReaders;
+    /// Every function that changes cells calls this first: light is computed from them on other threads.
+    void EnsureCanMutate();
 
     float VoxelSize() const { return voxelSize; }
     Voxels::Connectivity Connectivity() const { return connectivity; }
@@ -255,17 +255,21 @@ private:
     friend class VoxelWorldProbe; ///< tests look inside
     struct Chunk {
         Int3 min{0};
-        bool dirty = false, colliderDirty = false, hot = false;
-        bool shown = false; ///< had faces once: meshed even when it looks empty
+        bool dirty = false;         ///< needs new faces
+        bool colliderDirty = false; ///< its shape changed too
+        bool hot = false;           ///< some of its cells still cool
     };
     struct NewFragment { Ref<LooseBody> body; Vec3 velocity, spin; };
 
     void Release();
     Bounds ComputeWorldBounds() const;
     // Rebuilding
-    bool NothingToMesh(Chunk& chunk);
+    struct Meshing;
     static void Flush(std::span<const Ref<VoxelWorld>> worlds);
+    bool NothingToMesh(const Chunk& chunk, bool& full) const;
+    VoxelMeshJob CreateMeshJob() const;
     void EnsurePicture();
+    void Renewed();
     void Cool();
     // Carving
     int CoreBudget();

@@ -1,0 +1,181 @@
+#include "engine/core/Time.h"
+#include "engine/jobs/Jobs.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/CellRenderer.h"
+#include "game/fx/KorvaneMaterials.h"
+#include "game/voxels/VoxelMeshJob.h"
+#include "game/voxels/VoxelWorld.h"
+
+#include <algorithm>
+
+namespace Korvane::Voxels {
+
+/// One chunk on its way through the workers.
+struct VoxelWorld::Meshing {
+    VoxelWorld& world;
+    Chunk& chunk;
+    VoxelMeshJob job;
+    VoxelMeshJob::Result result;
+};
+
+CellRenderer* VoxelWorld::Picture() const { return picture.Get(); }
+CellCollider* VoxelWorld::Solid() const { return solid.Get(); }
+int VoxelWorld::TriangleCount() const { return picture ? picture->TriangleCount() : 0; }
+
+void VoxelWorld::Update()
+{
+    if (hotChunks > 0)
+        Cool();
+}
+
+void VoxelWorld::LateUpdate()
+{
+    if (anyDirty)
+        FlushAllDirtyNow(); // the first world with changes serves all
+}
+
+void VoxelWorld::FlushAllDirtyNow() { Flush(All); }
+
+void VoxelWorld::RebuildDirtyNow()
+{
+    const Ref<VoxelWorld> self(*this);
+    Flush({&self, 1});
+}
+
+void VoxelWorld::Flush(std::span<const Ref<VoxelWorld>> worlds)
+{
+    std::vector<Meshing> wave;
+    wave.reserve(RebuildWave);
+    const auto runWave = [&] {
+        Jobs::For(static_cast<int>(wave.size()), 1, [&](int i) { wave[i].result = wave[i].job.Execute(); });
+        for (Meshing& done : wave) {
+            const Int3 place = done.chunk.min / ChunkSize;
+            done.world.picture->SetChunk(place, std::move(done.result.faces));
+            if (done.chunk.colliderDirty)
+                done.world.solid->Grid().SetMask(place, done.result.solid);
+            done.chunk.dirty = false; // only now: what a failure left undone is served by the next flush
+        }
+        wave.clear();
+    };
+
+    for (const Ref<VoxelWorld>& world : worlds) {
+        if (!world || world->IsCondemned() || !world->IsInitialized() || !world->anyDirty)
+            continue;
+        world->EnsurePicture();
+        VoxelMeshJob job = world->CreateMeshJob();
+        for (Chunk& chunk : world->chunks) {
+            if (!chunk.dirty)
+                continue;
+            const Int3 place = chunk.min / ChunkSize;
+            if (bool full; world->NothingToMesh(chunk, full)) {
+                world->picture->SetChunk(place, nullptr);
+                full ? world->solid->Grid().SetFull(place) : world->solid->Grid().SetOpen(place);
+                chunk.dirty = false;
+                continue;
+            }
+            job.chunkMin = chunk.min;
+            wave.push_back({*world, chunk, job, {}});
+            if (wave.size() == RebuildWave)
+                runWave();
+        }
+    }
+    runWave();
+    for (const Ref<VoxelWorld>& world : worlds)
+        if (world && world->anyDirty)
+            world->Renewed();
+}
+
+/// Tells collider and picture once what changed shape since the last flush.
+void VoxelWorld::Renewed()
+{
+    anyDirty = false;
+    Int3 min = Dims, max{0};
+    for (Chunk& chunk : chunks)
+        if (std::exchange(chunk.colliderDirty, false)) {
+            min = glm::min(min, chunk.min);
+            max = glm::max(max, chunk.min + ChunkSize);
+        }
+    if (max == Int3{0})
+        return;
+    max = glm::min(max, Dims);
+    solid->SetEnabled(!passable);
+    solid->Renewed(min, max);
+    picture->Renewed(min, max);
+}
+
+/// Whether a chunk of a large terrain is all air or buried in rock, which most of them are.
+bool VoxelWorld::NothingToMesh(const Chunk& chunk, bool& full) const
+{
+    const Int3 page = chunk.min / ChunkSize;
+    uint8_t value;
+    if (!voxels.IsUniform(page, value))
+        return false;
+    full = value != 0;
+    if (!full)
+        return true;
+    if (glm::any(glm::greaterThan(chunk.min + ChunkSize, Dims)))
+        return false; // part of the chunk lies outside, and a collider has nothing there
+    constexpr Int3 Neighbours[] = {{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}};
+    return std::all_of(std::begin(Neighbours), std::end(Neighbours), [&](Int3 step) {
+        const Int3 next = page + step;
+        if (glm::any(glm::lessThan(next, Int3{0})) || glm::any(glm::greaterThanEqual(next, chunkCounts)))
+            return outsideSolid;
+        return voxels.IsUniform(next, value) && value != 0;
+    });
+}
+
+VoxelMeshJob VoxelWorld::CreateMeshJob() const
+{
+    return {
+        .voxels = voxels.AsReader(),
+        .heat = heat.AsReader(),
+        .palette = BackupPower ? BackupPalette() : Palette(),
+        .dims = Dims,
+        .chunkSize = ChunkSize,
+        .outsideSolid = outsideSolid,
+        .ambientOcclusion = AmbientOcclusion,
+        .greedy = GreedyMeshing,
+        .shaderJitter = ShaderJitter,
+        .weathering = Weathering,
+        .emissionScale = EmissionScale,
+        .tech = TechGlitch,
+        .roomMin = roomMin,
+        .roomMax = roomMax,
+        .roomShade = RoomShade,
+        .roomGlow = RoomGlow,
+    };
+}
+
+void VoxelWorld::EnsurePicture()
+{
+    if (!solid) {
+        solid = Object().Add<CellCollider>();
+        solid->Resize(Dims, voxelSize);
+    }
+    if (!picture) {
+        picture = Object().Add<CellRenderer>();
+        picture->material = FX::KorvaneMaterials::Voxel();
+        picture->Resize(Dims, voxelSize, ChunkSize);
+        picture->SetSolid(&solid->Grid());
+    }
+}
+
+void VoxelWorld::Cool()
+{
+    heatTimer += Time::Delta();
+    if (heatTimer < (dynamicBody ? DynamicHeatTickSeconds : HeatTickSeconds))
+        return;
+    const int levels = std::max(Round(heatTimer * 127 / VoxelPalette::CoolSeconds), 1);
+    heatTimer = 0;
+    for (Chunk& chunk : chunks) {
+        if (!chunk.hot)
+            continue;
+        bool changed;
+        chunk.hot = heat.CoolChunk(chunk.min, levels, changed);
+        hotChunks -= !chunk.hot;
+        chunk.dirty |= changed;
+        anyDirty |= changed;
+    }
+}
+
+} // namespace Korvane::Voxels
