@@ -1,0 +1,37 @@
+#pragma once
+#include "engine/audio/Sound.h"
+#include "game/Korvane.h"
+#include "game/audio/SoundId.h"
+
+namespace Korvane::Audio {
+
+/// The game's recorded sounds: for each name one clip, or several that take turns.
+///
+/// The file: "KVSB", its version, then for each sound its number, how many clips it has, and each clip's length and
+/// samples, mono, 16 bits, 44,100 a second; all little-endian.
+class SoundBank {
+public:
+    static constexpr const char* ResourcePath = "KorvaneSoundBank";
+    static constexpr int Rate = 44100;
+
+    using Clips = std::vector<std::shared_ptr<AudioClip>>;
+    struct Entry {
+        SoundId id;
+        Clips clips;
+    };
+
+    /// Of two entries for one sound the later counts; one without clips hides nothing.
+    explicit SoundBank(std::vector<Entry> entries);
+
+    /// Throws what explains the fault when the file is broken.
+    static SoundBank Read(std::span<const std::byte> file);
+    static std::vector<std::byte> Write(std::span<const Entry> entries);
+
+    /// None when the bank knows no such sound.
+    const Clips* Get(SoundId id) const;
+
+private:
+    std::map<SoundId, Clips> lookup;
+};
+
+} // namespace Korvane::Audio
