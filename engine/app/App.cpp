@@ -69,7 +69,7 @@ void Frame()
         stage.Call(Phase::BeforeRender);
         RenderWorld::The().Describe();
         GuiPass::Begin();
-        stage.Call(Phase::Gui);
+        stage.Call(Phase::Gui, GuiPass::NextDrawer);
         GuiPass::End();
         RenderWorld::The().Submit();
     }

@@ -202,7 +202,7 @@ void Stage::StartNewcomers()
     }
 }
 
-void Stage::Call(Phase phase)
+void Stage::Call(Phase phase, void (*before)())
 {
     auto& list = phases[static_cast<size_t>(phase)];
     const size_t count = list.size();
@@ -217,6 +217,8 @@ void Stage::Call(Phase phase)
             ++phaseGaps;
             continue;
         }
+        if (before)
+            before();
         Guarded(*component, PhaseNames[static_cast<int>(phase)], [&] {
             switch (phase) {
             case Phase::FixedUpdate: return component->FixedUpdate();

@@ -37,7 +37,8 @@ public:
     static Stage& The();
 
     void StartNewcomers();
-    void Call(Phase phase);
+    /// `before` is told ahead of each component.
+    void Call(Phase phase, void (*before)() = nullptr);
     enum class Moment { AfterUpdate, EndOfFrame };
     void ResumeRoutines(Moment moment);
     void Touch(Component& component, const Contact& contact);
