@@ -40,7 +40,7 @@ SoundBank SoundBank::Read(std::span<const std::byte> file)
         throw std::runtime_error(fmt::format("its version is {}, not {}", version, Version));
 
     std::vector<Entry> entries;
-    while (in.Remaining() > 0) {
+    for (auto left = in.Read<uint32_t>(); left > 0; --left) {
         Entry& entry = entries.emplace_back(Entry{SoundId{in.Read<int32_t>()}, {}});
         if (entry.id <= SoundId::None || entry.id >= SoundId::End)
             throw std::runtime_error(fmt::format("it names a sound {}", static_cast<int>(entry.id)));
@@ -62,6 +62,7 @@ std::vector<std::byte> SoundBank::Write(std::span<const Entry> entries)
     std::vector<std::byte> file;
     Append(file, Mark.data(), Mark.size());
     Append(file, Version);
+    Append(file, static_cast<uint32_t>(entries.size()));
     for (const Entry& entry : entries) {
         Append(file, static_cast<uint32_t>(entry.id));
         Append(file, static_cast<uint32_t>(entry.clips.size()));

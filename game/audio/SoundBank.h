@@ -7,8 +7,8 @@ namespace Korvane::Audio {
 
 /// The game's recorded sounds: for each name one clip, or several that take turns.
 ///
-/// The file: "KVSB", its version, then for each sound its number, how many clips it has, and each clip's length and
-/// samples, mono, 16 bits, 44,100 a second; all little-endian.
+/// The file: "KVSB", its version, how many sounds; then for each sound its number, how many clips, and each clip's
+/// length and samples, mono, 16 bits, 44,100 a second; all little-endian.
 class SoundBank {
 public:
     static constexpr const char* ResourcePath = "KorvaneSoundBank";
