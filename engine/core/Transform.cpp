@@ -10,8 +10,24 @@ void Transform::Moved()
         return;
     stale = inverseStale = true;
     ++version;
+    for (PoseListener* listener = listeners; listener; listener = listener->next)
+        listener->PoseMoved();
     for (SceneObject* child : object.Children())
         child->Pose().Moved();
+}
+
+void Transform::Listen(PoseListener& listener)
+{
+    listener.next = std::exchange(listeners, &listener);
+}
+
+void Transform::Unlisten(PoseListener& listener)
+{
+    for (PoseListener** at = &listeners; *at; at = &(*at)->next)
+        if (*at == &listener) {
+            *at = std::exchange(listener.next, nullptr);
+            return;
+        }
 }
 
 void Transform::Refresh() const

@@ -5,6 +5,17 @@ namespace Engine {
 
 class SceneObject;
 
+/// Hears that a transform moves: once, and again only after the new pose was read.
+class PoseListener {
+protected:
+    ~PoseListener() = default;
+    virtual void PoseMoved() = 0;
+
+private:
+    friend class Transform;
+    PoseListener* next = nullptr;
+};
+
 /// Where an object stands, how it is turned and scaled, in its parent's space and in the world.
 ///
 /// The matrix of the world pose is kept and renewed only after a move. `Version` changes with every move of the
@@ -51,6 +62,8 @@ public:
             Refresh(); // so that the next move counts anew
         return version;
     }
+    void Listen(PoseListener& listener); ///< one transform a listener
+    void Unlisten(PoseListener& listener);
 
 private:
     friend class SceneObject;
@@ -61,6 +74,7 @@ private:
     Vec3 position{0}, scale{1};
     Quat rotation{1, 0, 0, 0};
     uint32_t version = 1;
+    PoseListener* listeners = nullptr;
     mutable bool stale = true, inverseStale = true;
     mutable Mat4 toWorld{1}, toLocal{1};
     mutable Quat worldRotation{1, 0, 0, 0};

@@ -17,40 +17,73 @@ struct Contact {
 
 /// Something that moves by its own speed and can be pushed. Frames see poses between the last two steps; steps and
 /// queries see where it is.
+///
+/// To set its transform by hand is to put it there, at rest in between. A kinematic body whose transform is set in a
+/// fixed step glides there instead, and pushes what it meets.
 class MovingBody : public Component {
 public:
-    float mass = 1;
-    float damping = 0, spinDamping = 0.05f; ///< share of speed lost each second
+    float mass = 1;                          ///< kilograms
+    float damping = 0, spinDamping = 0.05f;  ///< share of speed lost a second
     bool gravity = true;
     bool interpolate = true;
 
-    virtual Vec3 Velocity() const = 0;
-    virtual void SetVelocity(Vec3 to) = 0;
-    virtual Vec3 Spin() const = 0; ///< radians a second about the axis it points along
-    virtual void SetSpin(Vec3 to) = 0;
-    virtual bool IsKinematic() const = 0;
-    virtual void SetKinematic(bool on) = 0; ///< on: moves only as its transform is set, and pushes what it meets
-    virtual bool IsAsleep() const = 0;
-    virtual void Sleep() = 0;
-    virtual void Wake() = 0;
+    Vec3 Velocity() const { return velocity; }
+    void SetVelocity(Vec3 to); ///< wakes it
+    Vec3 Spin() const { return spin; } ///< radians a second about the axis it points along
+    void SetSpin(Vec3 to);
+    bool IsKinematic() const { return kinematic; }
+    void SetKinematic(bool on); ///< on: moves only as its transform is set. Either way it begins at rest
+    bool IsAsleep() const { return asleep; }
+    void Sleep();
+    void Wake();
 
-    virtual Vec3 Position() const = 0; ///< of the physics pose
-    virtual Quat Rotation() const = 0;
-    /// Puts the body there without a trace of motion in between.
-    virtual void ResetPose(Vec3 position, Quat rotation) = 0;
-    virtual Vec3 CentreOfMass() const { return Position(); }
+    Vec3 Position() const { return NoticeHand(), now.position; } ///< of the object's origin, in the physics pose
+    Quat Rotation() const { return NoticeHand(), now.rotation; }
+    /// Puts the body there without a trace of motion in between. It keeps its speed.
+    void ResetPose(Vec3 toPosition, Quat toRotation);
+    Vec3 CentreOfMass() const { return Position() + Rotation() * centre; }
 
-    Vec3 PointVelocity(Vec3 at) const { return Velocity() + glm::cross(Spin(), at - CentreOfMass()); }
+    Vec3 PointVelocity(Vec3 at) const { return velocity + glm::cross(spin, at - CentreOfMass()); }
     /// A push at a point, in newton seconds. Wakes the body.
-    virtual void Push(Vec3 impulse, Vec3 at) = 0;
-    void ChangeVelocity(Vec3 by)
-    {
-        Wake();
-        SetVelocity(Velocity() + by);
-    }
+    void Push(Vec3 impulse, Vec3 at);
+    void ChangeVelocity(Vec3 by) { SetVelocity(velocity + by); }
     /// Thrown outward from a blast: `speed` at its centre falling to nothing at `radius`, as if the blast lay
     /// `upward` metres lower.
-    void Blow(Vec3 centre, float radius, float speed, float upward);
+    void Blow(Vec3 from, float radius, float speed, float upward);
+
+protected:
+    void Enabled() override;
+    void Disabled() override;
+
+    /// The spin that a turning push about the centre of mass adds.
+    virtual Vec3 SpinBy(Vec3 turningPush) const = 0;
+
+    void BeginMotion() const; ///< from here on the present pose is the one that the next step leaves behind
+
+    struct At {
+        Vec3 position{0};
+        Quat rotation{1, 0, 0, 0};
+        bool operator==(const At&) const = default;
+    };
+    // Reading a pose first looks whether the transform was set by hand, so these change in const functions.
+    mutable At now, last; ///< after this step and after the one before
+    Vec3 velocity{0}, spin{0};
+    Vec3 centre{0}; ///< of mass, from the object's origin
+    bool kinematic = false, asleep = false;
+    float quiet = 0; ///< seconds without motion
+
+private:
+    friend class PhysicsWorld;
+    friend class Collider;
+
+    void NoticeHand() const;
+    void Show(const At& pose);
+    /// From a pose below the body as transforms show it to where it is in the physics.
+    void ShownToSimulated(Vec3& position, Quat& rotation) const;
+
+    mutable uint32_t shownVersion = 0; ///< the transform's, when it was last looked at
+    mutable At shown;
+    mutable bool arrived = false; ///< the last step is over, none of the next one's motion has begun
 };
 
 /// A sphere that sweeps its way: never tunnels, never catches on seams. The craft and its flares.
@@ -60,29 +93,10 @@ public:
     float bounce = 0.05f, friction = 0;
     bool turns = false; ///< false: contacts never turn it
 
-    Vec3 Velocity() const override { return velocity; }
-    void SetVelocity(Vec3 to) override { velocity = to; }
-    Vec3 Spin() const override { return spin; }
-    void SetSpin(Vec3 to) override { spin = to; }
-    bool IsKinematic() const override { return kinematic; }
-    void SetKinematic(bool on) override;
-    bool IsAsleep() const override { return false; }
-    void Sleep() override {}
-    void Wake() override {}
-    Vec3 Position() const override { return position; }
-    Quat Rotation() const override { return rotation; }
-    void ResetPose(Vec3 toPosition, Quat toRotation) override;
-    void SetStepRotation(Quat to) { rotation = to; } ///< in a fixed step: how it is turned from now on
-    void Push(Vec3 impulse, Vec3 at) override;
-
-    SweptBody();
-    ~SweptBody() override;
+    void SetStepRotation(Quat to); ///< in a fixed step: how it is turned from now on
 
 private:
-    friend class PhysicsWorld;
-    Vec3 velocity{0}, spin{0}, position{0}, lastPosition{0};
-    Quat rotation{1, 0, 0, 0}, lastRotation{1, 0, 0, 0};
-    bool kinematic = false, placed = false;
+    Vec3 SpinBy(Vec3 turningPush) const override;
 };
 
 /// A small cube of debris: bounces, slides, lies down and falls asleep. Cheap enough for hundreds.
@@ -91,59 +105,21 @@ public:
     float size = 0.25f; ///< edge, metres
     float bounce = 0.35f, friction = 0.45f;
 
-    Vec3 Velocity() const override { return velocity; }
-    void SetVelocity(Vec3 to) override { velocity = to; }
-    Vec3 Spin() const override { return spin; }
-    void SetSpin(Vec3 to) override { spin = to; }
-    bool IsKinematic() const override { return kinematic; }
-    void SetKinematic(bool on) override { kinematic = on; }
-    bool IsAsleep() const override { return asleep; }
-    void Sleep() override { asleep = true, velocity = spin = Vec3{0}; }
-    void Wake() override { asleep = false, quiet = 0; }
-    Vec3 Position() const override { return position; }
-    Quat Rotation() const override { return rotation; }
-    void ResetPose(Vec3 toPosition, Quat toRotation) override;
-    void Push(Vec3 impulse, Vec3 at) override;
-
-    CubeBody();
-    ~CubeBody() override;
-
 private:
-    friend class PhysicsWorld;
-    Vec3 velocity{0}, spin{0}, position{0}, lastPosition{0};
-    Quat rotation{1, 0, 0, 0}, lastRotation{1, 0, 0, 0};
-    float quiet = 0; ///< seconds without motion
-    bool kinematic = false, asleep = false;
+    Vec3 SpinBy(Vec3 turningPush) const override;
 };
 
 /// A loose piece: everything solid on its object and below moves as one. Cells of several sizes and plain boxes may
 /// lie together; the centre of mass follows what is left after a carve. A kinematic one is a drone's or lift's body.
 class LooseBody : public MovingBody {
 public:
-    Vec3 Velocity() const override;
-    void SetVelocity(Vec3 to) override;
-    Vec3 Spin() const override;
-    void SetSpin(Vec3 to) override;
-    bool IsKinematic() const override { return kinematic; }
-    void SetKinematic(bool on) override;
-    bool IsAsleep() const override;
-    void Sleep() override;
-    void Wake() override;
-    Vec3 Position() const override;
-    Quat Rotation() const override;
-    void ResetPose(Vec3 toPosition, Quat toRotation) override;
-    Vec3 CentreOfMass() const override;
-    void Push(Vec3 impulse, Vec3 at) override;
-    void ShapeChanged(); ///< a collider below was added, removed or carved
-
     LooseBody();
     ~LooseBody() override;
 
 private:
-    friend class PhysicsWorld;
+    Vec3 SpinBy(Vec3 turningPush) const override;
     struct Inner; ///< the solver's side
     std::unique_ptr<Inner> inner;
-    bool kinematic = false;
 };
 
 } // namespace Engine

@@ -1,21 +1,58 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
+#include "engine/core/Transform.h"
 #include "engine/physics/SolidityGrid.h"
+
+#include <vector>
+
+struct btDbvtNode;
 
 namespace Engine {
 
 class MovingBody;
 
+/// How a collider lies in the world: lengths times `unit`, then turned, then moved.
+struct Placement {
+    Mat3 turn{1};
+    Vec3 origin{0};
+    float unit = 1; ///< metres
+
+    Vec3 VectorIn(Vec3 world) const { return world * turn / unit; } // from the left a matrix turns back
+    Vec3 PointIn(Vec3 world) const { return VectorIn(world - origin); }
+    Vec3 PointOut(Vec3 local) const { return origin + turn * (local * unit); }
+};
+
 /// A solid shape that moves with its object and can be switched off. Its layer is its object's.
-class Collider : public Component {
+class Collider : public Component, private PoseListener {
 public:
-    bool trigger = false;          ///< found only by queries that ask for triggers; never stops anything
+    bool trigger = false; ///< found only by queries that ask for triggers; never stops anything
     float bounce = 0, friction = 0.6f;
 
-    virtual Bounds WorldBounds() const = 0;
-    /// The body on this object or a parent that carries the shape, or none for fixed geometry.
+    /// As queries see it: a body's colliders lie where its last step left it, whatever frames show.
+    Bounds WorldBounds() const;
+    /// The body on this object or the nearest parent, which carries the shape; none for fixed geometry.
     MovingBody* Body() const;
+    /// Whether bodies are stopped by each other's shapes here: their layers meet and the pair is not ignored.
+    bool Meets(const Collider& other) const;
+    void Ignore(Collider& other, bool on); ///< for both, also while either is switched off
+
+    /// A touch by a line or a moving sphere. At 0.5 it lies half way along the motion.
+    struct Touch {
+        float at = 2;
+        Vec3 normal{0};
+        Int3 cell{0};
+        bool back = false;
+    };
+    // What queries and bodies ask each shape, in world space. All are answered for the pose of the last query; game
+    // code asks `Physics` instead.
+    virtual bool Line(Vec3 origin, Vec3 motion, bool backFaces, Touch& touch) const = 0;
+    /// Every touch that counts as one hit of its own: one, but a grid answers for each of its chunks.
+    virtual void Lines(Vec3 origin, Vec3 motion, bool backFaces, std::vector<Touch>& touches) const;
+    virtual bool Sweep(Vec3 centre, float radius, Vec3 motion, bool overlapsToo, Touch& touch) const = 0;
+    virtual bool Overlaps(Vec3 centre, float radius) const;
+    /// The shortest way out of the shape for a sphere that overlaps it; 0 if it doesn't.
+    virtual float WayOut(Vec3 centre, float radius, Vec3& direction) const = 0;
 
     Collider();
     ~Collider() override;
@@ -25,9 +62,21 @@ protected:
     void Disabled() override;
     void ShapeChanged(); ///< the next query sees it
 
+    /// Works out `place` and returns half the size of the shape's box and its centre, in metres and world space.
+    virtual Vec3 Settle(Vec3 position, Vec3 scale, Vec3& middle) = 0;
+
+    Placement place;
+
 private:
-    friend class PhysicsWorld;
-    int leaf = -1; ///< in the query tree
+    friend class ColliderTree;
+    void PoseMoved() override;
+    void SettleNow();
+
+    Bounds bounds;
+    btDbvtNode* leaf = nullptr; ///< in the tree of all colliders
+    bool stale = false;         ///< listed for the next query to look at
+    Ref<MovingBody> body;       ///< as of the last look
+    std::vector<Ref<Collider>> ignored; ///< the other one lists this one too
 };
 
 class BoxCollider : public Collider {
@@ -35,10 +84,16 @@ public:
     Vec3 Centre() const { return centre; }
     Vec3 Size() const { return size; }
     void Set(Vec3 localCentre, Vec3 localSize);
-    Bounds WorldBounds() const override;
+
+    bool Line(Vec3 origin, Vec3 motion, bool backFaces, Touch& touch) const override;
+    bool Sweep(Vec3 from, float radius, Vec3 motion, bool overlapsToo, Touch& touch) const override;
+    float WayOut(Vec3 from, float radius, Vec3& direction) const override;
 
 private:
+    Vec3 Settle(Vec3 position, Vec3 scale, Vec3& middle) override;
+
     Vec3 centre{0}, size{1};
+    Vec3 half{0.5f}; ///< scaled
 };
 
 class SphereCollider : public Collider {
@@ -46,11 +101,17 @@ public:
     Vec3 Centre() const { return centre; }
     float Radius() const { return radius; }
     void Set(Vec3 localCentre, float localRadius);
-    Bounds WorldBounds() const override;
+
+    bool Line(Vec3 origin, Vec3 motion, bool backFaces, Touch& touch) const override;
+    bool Sweep(Vec3 from, float by, Vec3 motion, bool overlapsToo, Touch& touch) const override;
+    float WayOut(Vec3 from, float by, Vec3& direction) const override;
 
 private:
+    Vec3 Settle(Vec3 position, Vec3 scale, Vec3& middle) override;
+
     Vec3 centre{0};
     float radius = 0.5f;
+    float reach = 0.5f; ///< scaled
 };
 
 /// Cells as a collider: the object's origin is the grid's corner. The owner of the cells writes into `Grid` and
@@ -63,9 +124,16 @@ public:
     const SolidityGrid& Grid() const { return grid; }
     float CellSize() const { return cellSize; }
     void Renewed(Int3 minCell, Int3 maxCell);
-    Bounds WorldBounds() const override;
+
+    bool Line(Vec3 origin, Vec3 motion, bool backFaces, Touch& touch) const override;
+    void Lines(Vec3 origin, Vec3 motion, bool backFaces, std::vector<Touch>& touches) const override;
+    bool Sweep(Vec3 centre, float radius, Vec3 motion, bool overlapsToo, Touch& touch) const override;
+    bool Overlaps(Vec3 centre, float radius) const override;
+    float WayOut(Vec3 centre, float radius, Vec3& direction) const override;
 
 private:
+    Vec3 Settle(Vec3 position, Vec3 scale, Vec3& middle) override;
+
     SolidityGrid grid;
     float cellSize = 0.25f;
 };

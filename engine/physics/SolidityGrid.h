@@ -23,8 +23,8 @@ public:
     size_t Bytes() const { return refs.capacity() * sizeof(int32_t) + masks.capacity() * sizeof(ChunkMask); }
 
     void SetOpen(Int3 chunk) { SetUniform(chunk, Open); }
-    void SetFull(Int3 chunk) { SetUniform(chunk, Full); }
-    /// Stores uniform masks as such. Cells beyond the grid must be open.
+    void SetFull(Int3 chunk);
+    /// Stores uniform masks as such. Cells beyond the grid are left out.
     void SetMask(Int3 chunk, const ChunkMask& mask);
 
     /// `Open`, `Full` or the number of a mask. Outside the grid all is open.
@@ -51,6 +51,7 @@ public:
 
 private:
     void SetUniform(Int3 chunk, int kind);
+    int32_t& SlotOf(Int3 chunk) { return refs[chunk.x + static_cast<size_t>(chunks.x) * (chunk.y + static_cast<size_t>(chunks.y) * chunk.z)]; }
 
     Int3 cells{0}, chunks{0};
     std::vector<int32_t> refs;

@@ -1,0 +1,55 @@
+#include "engine/physics/ColliderTree.h"
+
+namespace Engine {
+namespace {
+
+/// Boxes in the tree are a little larger, so that small moves leave it as it is.
+constexpr float Slack = 0.1f;
+
+btDbvtVolume VolumeOf(const Bounds& box) { return btDbvtVolume::FromMM({box.min.x, box.min.y, box.min.z}, {box.max.x, box.max.y, box.max.z}); }
+
+} // namespace
+
+ColliderTree& ColliderTree::The()
+{
+    static ColliderTree* tree = new ColliderTree; // outlives statics that still hold colliders at exit
+    return *tree;
+}
+
+void ColliderTree::Enter(Collider& collider) { LookAgain(collider); }
+
+void ColliderTree::Leave(Collider& collider)
+{
+    if (collider.leaf)
+        tree.remove(std::exchange(collider.leaf, nullptr));
+    if (std::exchange(collider.stale, false))
+        std::erase(stale, &collider);
+}
+
+void ColliderTree::LookAgain(Collider& collider)
+{
+    if (std::exchange(collider.stale, true))
+        return;
+    stale.push_back(&collider);
+    anyStale.store(true, std::memory_order_release);
+}
+
+void ColliderTree::RenewStale()
+{
+    const std::lock_guard lock(renewing);
+    for (Collider* collider : stale) {
+        collider->stale = false;
+        collider->SettleNow();
+        btDbvtVolume volume = VolumeOf(collider->bounds);
+        if (!collider->leaf) {
+            collider->leaf = tree.insert(volume, collider);
+        } else if (!collider->leaf->volume.Contain(volume)) {
+            volume.Expand({Slack, Slack, Slack});
+            tree.update(collider->leaf, volume);
+        }
+    }
+    stale.clear();
+    anyStale.store(false, std::memory_order_release);
+}
+
+} // namespace Engine

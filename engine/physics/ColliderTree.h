@@ -1,0 +1,102 @@
+#pragma once
+#include "engine/physics/Collider.h"
+
+#include <BulletCollision/BroadphaseCollision/btDbvt.h>
+
+#include <atomic>
+#include <mutex>
+#include <vector>
+
+namespace Engine {
+
+/// All active colliders, sorted by place. Whatever was made or moved since the last question is looked at before the
+/// next is answered; answers may be given on many threads at once.
+class ColliderTree {
+public:
+    static ColliderTree& The();
+
+    void Enter(Collider& collider);
+    void Leave(Collider& collider);
+    void LookAgain(Collider& collider); ///< it moved or changed its shape
+    void Renew()
+    {
+        if (anyStale.load(std::memory_order_acquire))
+            RenewStale();
+    }
+    void KeepBalanced() { tree.optimizeIncremental(1); }
+
+    /// Calls `visit` for colliders that a moving sphere (or point) may meet, the nearest boxes first. `reach` is the
+    /// share of the motion that still counts; `visit` may lower it.
+    template <class Visit>
+    void Along(Vec3 origin, float radius, Vec3 motion, const float& reach, Visit&& visit)
+    {
+        Renew();
+        if (tree.m_root)
+            Along(*tree.m_root, Beam(origin, radius, motion), reach, visit);
+    }
+    /// Calls `visit` for colliders whose boxes touch this one, until it answers false.
+    template <class Visit>
+    void Within(const Bounds& box, Visit&& visit)
+    {
+        Renew();
+        if (tree.m_root)
+            Within(*tree.m_root, btDbvtVolume::FromMM({box.min.x, box.min.y, box.min.z}, {box.max.x, box.max.y, box.max.z}), visit);
+    }
+
+private:
+    struct Beam {
+        Vec3 origin, inverse;
+        float radius;
+
+        Beam(Vec3 from, float r, Vec3 motion) : origin(from), radius(r)
+        {
+            for (int axis = 0; axis < 3; ++axis) // never infinite: a border times infinity would be no number
+                inverse[axis] = 1 / (std::abs(motion[axis]) < 1e-12f ? std::copysign(1e-12f, motion[axis]) : motion[axis]);
+        }
+        /// The share of the motion at which it enters the box, or infinity.
+        float Enters(const btDbvtVolume& box) const
+        {
+            float from = 0, to = INFINITY;
+            for (int axis = 0; axis < 3; ++axis) {
+                const float a = (box.Mins()[axis] - radius - origin[axis]) * inverse[axis], b = (box.Maxs()[axis] + radius - origin[axis]) * inverse[axis];
+                from = std::max(from, std::min(a, b));
+                to = std::min(to, std::max(a, b));
+            }
+            return from <= to ? from : INFINITY;
+        }
+    };
+
+    template <class Visit>
+    static void Along(const btDbvtNode& node, const Beam& beam, const float& reach, Visit& visit)
+    {
+        if (node.isleaf())
+            return visit(*static_cast<Collider*>(node.data));
+        const btDbvtNode *near = node.childs[0], *far = node.childs[1];
+        float nearAt = beam.Enters(near->volume), farAt = beam.Enters(far->volume);
+        if (farAt < nearAt) {
+            std::swap(near, far);
+            std::swap(nearAt, farAt);
+        }
+        if (nearAt <= reach)
+            Along(*near, beam, reach, visit);
+        if (farAt <= reach)
+            Along(*far, beam, reach, visit);
+    }
+    template <class Visit>
+    static bool Within(const btDbvtNode& node, const btDbvtVolume& box, Visit& visit)
+    {
+        if (!Intersect(node.volume, box))
+            return true;
+        if (node.isleaf())
+            return visit(*static_cast<Collider*>(node.data));
+        return Within(*node.childs[0], box, visit) && Within(*node.childs[1], box, visit);
+    }
+    void RenewStale();
+
+    btDbvt tree;
+    std::vector<Collider*> stale;
+    std::atomic<bool> anyStale = false;
+    std::mutex renewing;
+};
+
+} // namespace Engine
