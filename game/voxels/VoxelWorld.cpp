@@ -67,8 +67,7 @@ void VoxelWorld::Release()
     std::erase(StaticSolids, this);
     solidZones.clear();
     sealedCells = {};
-    islands.reset();
-    newFragments.clear();
+    search.reset();
     voxels.Dispose();
     heat.Dispose();
     boundsValid = false;
@@ -95,7 +94,6 @@ void VoxelWorld::ResetStatics()
     StaticSolids.clear();
     ProtectedZones.clear();
     FragmentParent = nullptr;
-    carveDepth = 0;
     lastDeferredResolveFrame = -1;
     shot = ShotKind::None;
     shotId = 0;
@@ -162,6 +160,7 @@ void VoxelWorld::SetRaw(Int3 p, VoxelType t)
         return;
     EnsureCanMutate();
     voxels.Set(p, static_cast<uint8_t>(t));
+    chunks[ChunkIndex(p.x / ChunkSize, p.y / ChunkSize, p.z / ChunkSize)].reshaped = true;
 }
 
 void VoxelWorld::Repaint(Int3 p, VoxelType t)
@@ -236,6 +235,15 @@ Bounds VoxelWorld::ComputeWorldBounds() const
     return bounds;
 }
 
+/// The local box around a box of the world, in cells.
+Bounds VoxelWorld::InCells(const Bounds& box) const
+{
+    Bounds cells;
+    for (const Vec3 corner : CornersOf(box.min, box.max))
+        cells.Add(Pose().PointToLocal(corner) / voxelSize);
+    return cells;
+}
+
 // ---- Pages ----------------------------------------------------------------------------------------------------------
 
 void VoxelWorld::SetPages(int firstPage, int count, std::span<const uint8_t> cells, int64_t offset)
@@ -262,6 +270,7 @@ void VoxelWorld::FlagChunk(Int3 c, bool collider)
     Chunk& chunk = chunks[ChunkIndex(c.x, c.y, c.z)];
     chunk.dirty = true;
     chunk.colliderDirty |= collider;
+    chunk.reshaped |= collider;
     anyDirty = true;
 }
 
@@ -284,7 +293,7 @@ void VoxelWorld::MarkAllDirty()
 {
     SolidCount = static_cast<int>(static_cast<int64_t>(voxels.Length()) - CountType(VoxelType::Air));
     for (Chunk& chunk : chunks)
-        chunk.dirty = chunk.colliderDirty = true;
+        chunk.dirty = chunk.colliderDirty = chunk.reshaped = true;
     anyDirty = true;
 }
 
@@ -307,9 +316,7 @@ void VoxelWorld::SetRoomGrade(Int3 min, Int3 max, float shade, float glow)
 
 void VoxelWorld::SetRoomGrade(const Bounds& room, float shade, float glow)
 {
-    Bounds cells;
-    for (const Vec3 corner : CornersOf(room.min, room.max))
-        cells.Add(Pose().PointToLocal(corner) / voxelSize);
+    const Bounds cells = InCells(room);
     const auto within = [&](Vec3 p) { return Int3(glm::clamp(p, Vec3{0}, Vec3(Dims))); };
     SetRoomGrade(within(glm::floor(cells.min)), within(glm::ceil(cells.max)), shade, glow);
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Event.h"
+#include "game/voxels/VoxelConnectivity.h"
 #include "game/voxels/VoxelPalette.h"
 #include "game/voxels/VoxelStore.h"
 
@@ -20,17 +21,8 @@ class MovingBody;
 
 namespace Korvane::Voxels {
 
+class SeveredCable;
 struct VoxelMeshJob;
-
-/// What holds a world's cells in place; whatever is not held breaks off.
-enum class Connectivity {
-    None,   ///< nothing ever breaks off
-    Ground, ///< held by its bottom layer (local y = 0)
-    Core,   ///< held by its core cells while enough are left
-    Free,   ///< the largest piece stays
-    Span,   ///< a bridge, held at both ends
-    Hung    ///< held by its top slices
-};
 
 /// One removed cell, as carving reports it.
 struct CarvedVoxel {
@@ -257,12 +249,13 @@ private:
         Int3 min{0};
         bool dirty = false;         ///< needs new faces
         bool colliderDirty = false; ///< its shape changed too
+        bool reshaped = false;      ///< since the last search for loose pieces
         bool hot = false;           ///< some of its cells still cool
     };
-    struct NewFragment { Ref<LooseBody> body; Vec3 velocity, spin; };
 
     void Release();
     Bounds ComputeWorldBounds() const;
+    Bounds InCells(const Bounds& box) const;
     // Rebuilding
     struct Meshing;
     static void Flush(std::span<const Ref<VoxelWorld>> worlds);
@@ -272,14 +265,27 @@ private:
     void Renewed();
     void Cool();
     // Carving
+    void RecordCarved(Int3 cell, VoxelType type, std::vector<CarvedVoxel>* carved, int maxRecord) const;
+    bool IsOuterLayer(Int3 cell) const { return glm::any(glm::equal(cell, Int3{0})) || glm::any(glm::equal(cell, Dims - 1)); }
+    void HeatRim(Int3 cell, VoxelType type, float nearness, bool inZone);
+    void ClearCell(Int3 cell);
+    void AfterRemoval(int removed, bool relight, Vec3 centre, float reach, const SeveredCable& cable);
     int CoreBudget();
     int ApplyBossCoreShock(Vec3 impact, int count);
-    void AfterRemoval(int removed);
-    // Connectivity
+    void RaiseCoreDestroyed();
+    // What breaks off
     void ResolveDeferredConnectivity();
-    void DetachSlice(const std::vector<int64_t>& cells, int& detachedTotal);
+    VoxelConnectivity& Search();
+    std::vector<int> TakeReshapedChunks();
+    VoxelConnectivity::Answer FindLoose();
+    void Detach(const std::vector<std::vector<int>>& pieces);
+    struct Motion;
+    Motion OwnMotion() const;
+    void Crumble(const std::vector<int>& cells, const Motion& motion);
+    VoxelWorld& BreakOff(const std::vector<int>& cells);
+    void LetGo(VoxelWorld& piece, const Motion& motion);
     void BurstOpen();
-    void ThrowVoxels(const std::vector<int64_t>& gone);
+    void ThrowVoxels(const std::vector<int>& gone);
     void CutOversizePiece();
     void Anchor(Voxels::Connectivity mode, int axis, int stub);
     void TieLooseParts(int axis);
@@ -316,14 +322,11 @@ private:
     std::vector<SolidZone> solidZones;
     int spanLow = 0, spanHigh = 0, spanStub = 0, spanSnap = 0;
 
-    struct Islands; ///< the connectivity search's memory between runs
-    std::shared_ptr<Islands> islands; // shared, so that only its own file needs to know it
+    std::unique_ptr<VoxelConnectivity> search;
     bool connectivityPending = false;
     int builtSolid = 0;
-    std::vector<NewFragment> newFragments;
-    bool handedOver = false;
 
-    inline static int carveDepth = 0;
+    inline static int lastShotId = 0;
     inline static int64_t lastDeferredResolveFrame = -1;
 };
 

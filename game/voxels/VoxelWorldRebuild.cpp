@@ -26,6 +26,8 @@ void VoxelWorld::Update()
 {
     if (hotChunks > 0)
         Cool();
+    if (connectivityPending)
+        ResolveDeferredConnectivity();
 }
 
 void VoxelWorld::LateUpdate()

@@ -1,0 +1,265 @@
+#include "game/voxels/CellBox.h"
+#include "game/voxels/KorvaneLayers.h"
+#include "game/voxels/SeveredCable.h"
+#include "game/voxels/VoxelLightVolume.h"
+#include "game/voxels/VoxelWorld.h"
+
+namespace Korvane::Voxels {
+
+namespace {
+
+constexpr float HeatBand = 1.25f;       ///< cells around a hole that glow, in cells
+constexpr float CoarseReach = 0.75f;    ///< the least that a hit takes out of coarse cells, in cells
+constexpr float BossShell = 0.56f;      ///< share of a shot's reach in what protects a boss core
+constexpr float ShockShare = 0.75f;     ///< of what a shot may still take from a boss core, when it misses
+constexpr float RelightRadius = 0.95f;  ///< holes from this size on change the light,
+constexpr int RelightCells = 28;        ///< or from this many cells on
+
+/// A hole's shape as one world sees it: lengths in cells, the centres of cells at whole numbers.
+class Hole {
+public:
+    Hole(Vec3 from, Vec3 to) : a(from), along(to - from)
+    {
+        const float squared = glm::dot(along, along);
+        scale = squared > 1e-6f ? 1 / squared : 0;
+    }
+    float SquaredDistance(Vec3 cell) const
+    {
+        Vec3 off = cell - a;
+        off -= along * Clamp01(glm::dot(off, along) * scale);
+        return glm::dot(off, off);
+    }
+
+private:
+    Vec3 a, along;
+    float scale;
+};
+
+} // namespace
+
+// ---- Shots and switches ---------------------------------------------------------------------------------------------
+
+void VoxelWorld::BeginShot(ShotKind kind, float power)
+{
+    shot = kind;
+    shotPower = power;
+    shotId = ++lastShotId;
+}
+
+void VoxelWorld::EndShot() { shot = ShotKind::None; }
+
+ShotScope::ShotScope(VoxelWorld::ShotKind kind, float power) : outerKind(VoxelWorld::shot), outerPower(VoxelWorld::shotPower), outerId(VoxelWorld::shotId)
+{
+    VoxelWorld::BeginShot(kind, power);
+}
+
+ShotScope::~ShotScope()
+{
+    VoxelWorld::shot = outerKind;
+    VoxelWorld::shotPower = outerPower;
+    VoxelWorld::shotId = outerId;
+}
+
+CarveScope::CarveScope()
+    : hardnessCap(VoxelWorld::HardnessCap), cold(VoxelWorld::ColdCarve), skipFragments(VoxelWorld::SkipFragments),
+      skipVolatile(VoxelWorld::SkipVolatileProps), spareEnemies(VoxelWorld::SpareEnemies), defer(VoxelWorld::DeferConnectivity)
+{
+}
+
+CarveScope::~CarveScope()
+{
+    VoxelWorld::HardnessCap = hardnessCap;
+    VoxelWorld::ColdCarve = cold;
+    VoxelWorld::SkipFragments = skipFragments;
+    VoxelWorld::SkipVolatileProps = skipVolatile;
+    VoxelWorld::SpareEnemies = spareEnemies;
+    VoxelWorld::DeferConnectivity = defer;
+}
+
+// ---- The whole scene ------------------------------------------------------------------------------------------------
+
+int VoxelWorld::CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor, bool structureOnly)
+{
+    return CarveCapsuleAll(centre, centre, radius, carved, maxRecord, coarseFloor, structureOnly);
+}
+
+int VoxelWorld::CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor, bool structureOnly)
+{
+    if (!(radius > 0) || !IsFinite({radius, 0, 0}) || !IsFinite(a) || !IsFinite(b))
+        return 0;
+    const Vec3 middle = (a + b) * 0.5f;
+    const float halfLength = glm::distance(a, b) * 0.5f;
+    int removed = 0;
+    const std::vector<Ref<VoxelWorld>> worlds = All; // a carve may free worlds, make new ones, and carve again
+    for (const Ref<VoxelWorld>& world : worlds) {
+        if (!world || world->IsCondemned() || !world->IsInitialized())
+            continue;
+        if ((SkipVolatileProps && world->IsVolatileProp) || (structureOnly && world->IsCombatTarget()) ||
+            (SkipFragments && world->Object().Layer() == KorvaneLayers::Fragment) || (!coarseFloor && world->voxelSize >= CoarseVoxelSize))
+            continue;
+        if (world->SphereTouchesBounds(middle, halfLength + radius / VoxelPalette::MinHardness + world->voxelSize * HeatBand))
+            removed += world->CarveCapsule(a, b, radius, carved, maxRecord, coarseFloor);
+    }
+    OnBlastAt(a, b, radius);
+    return removed;
+}
+
+void VoxelWorld::NotifyBlastAt(Vec3 a, Vec3 b, float radius) { OnBlastAt(a, b, radius); }
+
+bool VoxelWorld::SphereTouchesBounds(Vec3 centre, float radius) const
+{
+    const Vec3 local = Pose().PointToLocal(centre);
+    const Vec3 off = local - glm::clamp(local, Vec3{0}, Vec3(Dims) * voxelSize);
+    return glm::dot(off, off) <= radius * radius;
+}
+
+// ---- One world ------------------------------------------------------------------------------------------------------
+
+int VoxelWorld::CarveSphere(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor)
+{
+    return CarveCapsule(centre, centre, radius, carved, maxRecord, coarseFloor);
+}
+
+int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor)
+{
+    if (!(radius > 0) || !IsFinite({radius, 0, 0}) || !IsFinite(a) || !IsFinite(b) || !IsInitialized() || retired)
+        return 0;
+    if (SpareEnemies && Object().Layer() == KorvaneLayers::Enemy)
+        return 0;
+    Carving(*this, a, b, radius, shot, shotPower, HardnessCap);
+    if (!IsInitialized())
+        return 0; // whoever heard of it blew up this very world
+    if (BreaksApart)
+        RememberHit(a, b, radius);
+
+    const Vec3 from = Pose().PointToLocal(a) / voxelSize - 0.5f, to = Pose().PointToLocal(b) / voxelSize - 0.5f;
+    const Hole hole(from, to);
+    const float least = coarseFloor && voxelSize >= CoarseVoxelSize ? CoarseReach : 0;
+    const float cells = radius / voxelSize, bound = std::max(cells / VoxelPalette::MinHardness, least) + 2;
+    const CellBox box = CellBox::Around(glm::min(from, to) - bound, glm::max(from, to) + bound, Dims);
+    if (box.IsEmpty())
+        return 0;
+
+    std::array<float, 256> reach; // into each material, in cells
+    for (int type = 0; type < 256; ++type) {
+        const bool core = type == static_cast<int>(VoxelType::RobotCore), shell = !core && IsBoss();
+        const float hardness = shell && shot != ShotKind::Rail ? VoxelPalette::Hardness[type] : std::min(VoxelPalette::Hardness[type], HardnessCap);
+        const bool muffled = shell && shot != ShotKind::None && shot != ShotKind::Rail;
+        reach[type] = std::max(cells / std::max(hardness, 0.1f) * (muffled ? BossShell : 1), least);
+        if (core && shot == ShotKind::Rail)
+            reach[type] = std::max(reach[type], cells * RailCoreReach);
+    }
+
+    EnsureCanMutate();
+    const Vec3 middle = (a + b) * 0.5f;
+    const float halfLength = glm::distance(a, b) * 0.5f, changedReach = halfLength + bound * voxelSize;
+    const bool nearProtected = HasProtectedOverlap(middle, changedReach);
+    const int budget = CoreBudget();
+    const bool rationed = budget != INT_MAX;
+    int removed = 0, coresCarved = 0;
+    bool lampGone = false;
+    SeveredCable cable;
+
+    const float farthest = *std::max_element(reach.begin(), reach.begin() + VoxelPalette::Count) + HeatBand + ChunkSize / 2;
+    const auto skips = [&](int x, int y, int z) {
+        return NothingToCarve(x, y, z) || hole.SquaredDistance({(x + (x | 15)) * 0.5f, y, z}) > farthest * farthest;
+    };
+    box.Each(skips, [&](Int3 cell) {
+        const uint8_t byte = voxels.Get(cell.x, cell.y, cell.z);
+        const auto type = static_cast<VoxelType>(byte);
+        if (type == VoxelType::Air)
+            return;
+        const float distance = std::sqrt(hole.SquaredDistance(Vec3(cell)));
+        if (distance > reach[byte] + HeatBand || Unbreakable(type, Index(cell)) || (nearProtected && IsProtectedCell(cell)))
+            return;
+        const bool inZone = HasSolidZones() && InSolidZone(cell, type);
+        if (distance > reach[byte] || inZone) {
+            HeatRim(cell, type, 1 - std::max(distance - reach[byte], 0.0f) / HeatBand, inZone);
+            return;
+        }
+        if (outsideSolid && IsOuterLayer(cell))
+            return;
+        if (type == VoxelType::RobotCore) {
+            if (rationed && coreBudget == 0)
+                return;
+            coreBudget -= rationed;
+            currentCoreCount = std::max(currentCoreCount - 1, 0);
+            ++coresCarved;
+        }
+        if (type == VoxelType::Conduit)
+            cable.Cut(VoxelCenterWorld(cell));
+        RecordCarved(cell, type, carved, maxRecord);
+        lampGone |= VoxelLightVolume::IsGiEmitter(type);
+        ClearCell(cell);
+        ++removed;
+    });
+    if (removed == 0)
+        return 0;
+
+    if (IsBoss() && rationed && coreBudget > 0) {
+        const int shaken = ApplyBossCoreShock(from, std::min(coreBudget, std::max(Round((budget - coresCarved) * ShockShare), 1)));
+        coreBudget -= shaken;
+        removed += shaken;
+    }
+    AfterRemoval(removed, radius >= RelightRadius || lampGone || removed >= RelightCells, middle, changedReach, cable);
+    return removed;
+}
+
+/// Whether a whole page of a large terrain is air, or rock that nothing breaks.
+bool VoxelWorld::NothingToCarve(int x, int y, int z) const
+{
+    uint8_t value;
+    return voxels.IsPaged() && voxels.IsUniformAt(x, y, z, value) &&
+           (value == static_cast<uint8_t>(VoxelType::Air) || value == static_cast<uint8_t>(VoxelType::Bedrock));
+}
+
+void VoxelWorld::RememberHit(Vec3 a, Vec3 b, float radius)
+{
+    lastHitA = Pose().PointToLocal(a);
+    lastHitB = Pose().PointToLocal(b);
+    lastHitRadius = radius;
+}
+
+void VoxelWorld::RecordCarved(Int3 cell, VoxelType type, std::vector<CarvedVoxel>* carved, int maxRecord) const
+{
+    if (carved && static_cast<int>(carved->size()) < maxRecord)
+        carved->push_back({VoxelCenterWorld(cell), type, voxelSize, ShadeAt(cell, type)});
+}
+
+void VoxelWorld::ClearCell(Int3 cell)
+{
+    voxels.Set(cell, 0);
+    heat.Set(cell, 0);
+    MarkDirty(cell, true);
+}
+
+/// The rim of a hole glows, the more the nearer it lies (1), and stays black.
+void VoxelWorld::HeatRim(Int3 cell, VoxelType type, float nearness, bool inZone)
+{
+    const uint8_t old = heat.Get(cell.x, cell.y, cell.z);
+    const int fresh = ColdCarve ? 0 : static_cast<int>(Clamp01(0.55f + 0.45f * nearness) * 127);
+    const bool clean = inZone || dynamicBody || VoxelLightVolume::IsGiEmitter(type);
+    heat.Set(cell, static_cast<uint8_t>(std::max(old >> 1, fresh) << 1 | (clean ? old & 1 : 1)));
+    FlagChunk(cell / ChunkSize, false);
+    MarkHot(cell);
+}
+
+/// What every hole entails: new light, sparks from cut cables, pieces that nothing holds any more.
+void VoxelWorld::AfterRemoval(int removed, bool relight, Vec3 centre, float reach, const SeveredCable& cable)
+{
+    SolidCount -= removed;
+    if (!dynamicBody) {
+        if (relight && !ExcludeFromLightBake)
+            VoxelLightVolume::InvalidateWorldRegion(centre, reach);
+        cable.Discharge(centre);
+    }
+    if (connectivity != Voxels::Connectivity::None && IsInitialized()) {
+        if (DeferConnectivity)
+            connectivityPending = true;
+        else
+            ResolveConnectivity();
+    }
+    DestroyIfEmpty();
+}
+
+} // namespace Korvane::Voxels

@@ -1,0 +1,272 @@
+#include "engine/core/Random.h"
+#include "engine/physics/Bodies.h"
+#include "game/audio/KorvaneAudio.h"
+#include "game/fx/VoxelDebrisPool.h"
+#include "game/gameplay/collapse/BigCollapse.h"
+#include "game/gameplay/collapse/CollapseBudget.h"
+#include "game/voxels/FragmentGlowFade.h"
+#include "game/voxels/FragmentKillZone.h"
+#include "game/voxels/KorvaneLayers.h"
+#include "game/voxels/VoxelLightVolume.h"
+#include "game/voxels/VoxelWorld.h"
+
+namespace Korvane::Voxels {
+
+namespace {
+
+constexpr int SmallIslandOfFineCells = 14; ///< cells under `FineVoxelSize` crumble in larger heaps
+constexpr float FineVoxelSize = 0.2f;
+constexpr int BreaksOnFrom = 120;          ///< smaller wreckage never breaks again
+constexpr float HugeVolume = 5;            ///< m³ from which a piece is too big to glow all over
+constexpr float LargestCube = 0.3f;
+
+} // namespace
+
+/// How a world moves at the moment something breaks off. Standing ones don't.
+struct VoxelWorld::Motion {
+    Vec3 velocity{0}, spin{0}, centre{0};
+    Vec3 At(Vec3 point) const { return velocity + glm::cross(spin, point - centre); }
+};
+
+VoxelWorld::Motion VoxelWorld::OwnMotion() const
+{
+    const auto* body = Object().Get<MovingBody>();
+    return body && !body->IsKinematic() ? Motion{body->Velocity(), body->Spin(), body->CentreOfMass()} : Motion{};
+}
+
+Vec3 VoxelWorld::GridCentre() const { return Pose().PointToWorld(Vec3(Dims) * voxelSize * 0.5f); }
+
+/// Small pieces crumble into cubes, large ones become worlds of their own. Those are meshed all at once, together with
+/// the hole they leave, and only then begin to fall.
+void VoxelWorld::Detach(const std::vector<std::vector<int>>& pieces)
+{
+    const Motion motion = OwnMotion(); // the oldest wreck makes room for a new one, and that may be this very world
+    const size_t small = voxelSize < FineVoxelSize ? SmallIslandOfFineCells : SmallIslandAsDebris;
+    std::vector<Ref<VoxelWorld>> fragments;
+    int detached = 0;
+    for (const std::vector<int>& cells : pieces) {
+        detached += static_cast<int>(cells.size());
+        if (ColdCarve) { // an old scar: what fell then is long gone
+            for (const int cell : cells)
+                ClearCell(Coord(cell));
+        } else if (cells.size() <= small) {
+            Crumble(cells, motion);
+        } else {
+            fragments.push_back(BreakOff(cells));
+        }
+    }
+    SolidCount -= detached;
+
+    Vec3 centre = GridCentre();
+    if (!fragments.empty()) {
+        fragments.push_back(*this);
+        Flush(fragments);
+        fragments.pop_back();
+        centre = fragments.front()->GridCentre();
+        for (const Ref<VoxelWorld>& fragment : fragments)
+            if (fragment)
+                LetGo(*fragment, motion);
+    }
+    if (detached >= CollapseSoundVoxels && !ColdCarve)
+        KorvaneAudio::PlayAt(SoundId::Collapse, centre, Clamp01(detached / 2000.0f + 0.4f));
+}
+
+void VoxelWorld::Crumble(const std::vector<int>& cells, const Motion& motion)
+{
+    Random& dice = EffectRandom();
+    auto* pool = FX::VoxelDebrisPool::Instance();
+    for (const int index : cells) {
+        const Int3 cell = Coord(index);
+        const VoxelType type = Get(cell);
+        const float heated = (heat.Get(cell.x, cell.y, cell.z) >> 1) / 127.0f;
+        const Vec3 at = VoxelCenterWorld(cell);
+        MovingBody* cube = pool ? pool->Spawn(at, motion.At(at) + dice.InUnitSphere(), dice.InUnitSphere() * 6.0f, type, std::min(voxelSize, LargestCube),
+                                              std::max(dice.Range(0.75f, 1.0f), heated), ShadeAt(cell, type))
+                                : nullptr;
+        if (cube && BreaksApart)
+            Pieces.push_back(*cube);
+        ClearCell(cell);
+    }
+}
+
+/// Moves cells to a new world that stands where they stood.
+VoxelWorld& VoxelWorld::BreakOff(const std::vector<int>& cells)
+{
+    Int3 min = Dims, max{0};
+    for (const int index : cells) {
+        min = glm::min(min, Coord(index));
+        max = glm::max(max, Coord(index));
+    }
+    const int layer = Object().Layer();
+    const bool combat = layer == KorvaneLayers::Enemy || layer == KorvaneLayers::Fragment;
+
+    SceneObject& object = SceneObject::Create(fmt::format("Fragment ({})", cells.size()), FragmentParent.Get());
+    object.SetLayer(combat ? KorvaneLayers::Fragment : layer);
+    object.Pose().SetPose(Pose().PointToWorld(Vec3(min) * voxelSize), Pose().Rotation());
+
+    auto& piece = object.Add<VoxelWorld>();
+    const bool breaksOn = !combat || cells.size() >= BreaksOnFrom;
+    piece.Init(max - min + 1, breaksOn ? Voxels::Connectivity::Free : Voxels::Connectivity::None, false, true, voxelSize);
+    piece.GreedyMeshing = GreedyMeshing;
+    piece.ShaderJitter = ShaderJitter;
+    piece.Weathering = Weathering;
+    piece.EmissionScale = EmissionScale;
+    piece.BackupPower = BackupPower;
+    piece.TechGlitch = TechGlitch;
+    piece.ExcludeFromLightBake = combat || ExcludeFromLightBake;
+    if (HasRoomGrade())
+        piece.SetRoomGrade(glm::clamp(roomMin - min, Int3{0}, piece.Dims), glm::clamp(roomMax - min, Int3{0}, piece.Dims), RoomShade, RoomGlow);
+
+    for (const int index : cells) {
+        const Int3 from = Coord(index), to = from - min;
+        const uint8_t warmth = heat.Get(from.x, from.y, from.z);
+        piece.voxels.Set(to, voxels.Get(from.x, from.y, from.z));
+        piece.heat.Set(to, warmth);
+        if (warmth >= 2)
+            piece.MarkHot(to);
+        ClearCell(from);
+    }
+    piece.MarkAllDirty();
+    return piece;
+}
+
+/// Gives a piece its body and its end: it falls, or a collapse in stages takes it over.
+void VoxelWorld::LetGo(VoxelWorld& piece, const Motion& motion)
+{
+    SceneObject& object = piece.Object();
+    const bool combat = object.Layer() == KorvaneLayers::Fragment;
+    auto& body = object.Add<LooseBody>();
+    body.SetKinematic(true);
+    body.mass = std::max(0.5f, 0.06f * piece.SolidCount);
+    body.damping = 0.05f;
+    body.spinDamping = 0.15f;
+    if (BreaksApart)
+        Pieces.push_back(body);
+
+    auto& fade = object.Add<FragmentGlowFade>();
+    if (!combat && (CollapsesInStages || voxelSize * voxelSize * voxelSize * piece.SolidCount >= HugeVolume))
+        fade.peakHeat = 0;
+    auto& killZone = object.Add<FragmentKillZone>();
+    if (combat)
+        killZone.RegisterCombatFragment();
+
+    if (CollapsesInStages && !dynamicBody && Gameplay::BigCollapse::Take(*this, piece, piece.SolidCount))
+        return;
+    body.SetKinematic(false);
+    body.SetVelocity(motion.At(body.CentreOfMass()));
+    body.SetSpin(motion.spin);
+}
+
+// ---- Enemies that burst ---------------------------------------------------------------------------------------------
+
+void VoxelWorld::BreakApartOnDeath()
+{
+    BreaksApart = true;
+    builtSolid = SolidCount;
+}
+
+/// The core, the frame and what the last hit touched fly off; the rest falls apart.
+void VoxelWorld::BurstOpen()
+{
+    const float radius = std::min(lastHitRadius, 0.3f * voxelSize * std::max({Dims.x, Dims.y, Dims.z}));
+    const Vec3 along = lastHitB - lastHitA;
+    const float squared = glm::dot(along, along);
+    std::vector<int> gone;
+    const std::span<const uint8_t> cells = voxels.FlatArray();
+    for (int i = 0; i < static_cast<int>(cells.size()); ++i) {
+        const auto type = static_cast<VoxelType>(cells[i]);
+        if (type == VoxelType::Air)
+            continue;
+        const Vec3 off = (Vec3(Coord(i)) + 0.5f) * voxelSize - lastHitA;
+        const Vec3 nearest = squared > 1e-6f ? along * Clamp01(glm::dot(off, along) / squared) : Vec3{0};
+        if (type == VoxelType::RobotCore || type == VoxelType::DroneFrame || glm::distance(off, nearest) < radius)
+            gone.push_back(i);
+    }
+    ThrowVoxels(gone);
+    CutOversizePiece();
+}
+
+void VoxelWorld::ThrowVoxels(const std::vector<int>& gone)
+{
+    if (gone.empty())
+        return;
+    const int most = (IsBoss() ? 90 : 60) >> Gameplay::CollapseBudget::IsHeavyCollapseActive();
+    const int count = static_cast<int>(gone.size()), stride = (count + most - 1) / most;
+    Random& dice = EffectRandom();
+    const Vec3 centre = GridCentre();
+    auto* pool = FX::VoxelDebrisPool::Instance();
+    for (int i = 0; i < count; ++i) {
+        const Int3 cell = Coord(gone[i]);
+        if (pool && i % stride == 0) {
+            const Vec3 at = VoxelCenterWorld(cell), outward = Normalised(at - centre) * dice.Range(3.0f, 10.0f);
+            if (MovingBody* cube = pool->Spawn(at, outward + dice.InUnitSphere() * 3.0f, dice.InUnitSphere() * 14.0f, Get(cell),
+                                               std::min(voxelSize * 1.5f, LargestCube), dice.Range(0.75f, 1.0f)))
+                Pieces.push_back(*cube);
+        }
+        ClearCell(cell);
+    }
+    SolidCount -= count;
+}
+
+/// Nobody believes a dead drone that stays whole: a piece of more than half its cells loses its middle slice.
+void VoxelWorld::CutOversizePiece()
+{
+    const std::vector<int> cells = Search().Largest(voxels.FlatArray(), TakeReshapedChunks());
+    if (cells.size() <= MaxChunkShare * builtSolid)
+        return;
+    Int3 min = Dims, max{0};
+    for (const int cell : cells) {
+        min = glm::min(min, Coord(cell));
+        max = glm::max(max, Coord(cell));
+    }
+    const Int3 extent = max - min;
+    const int axis = extent.y <= extent.x && extent.z <= extent.x ? 0 : extent.z > extent.y ? 2 : 1;
+
+    std::vector<int> slices;
+    for (const int cell : cells)
+        slices.push_back(Coord(cell)[axis]);
+    const auto median = slices.begin() + static_cast<ptrdiff_t>(slices.size() / 2);
+    std::nth_element(slices.begin(), median, slices.end());
+    std::vector<int> middle;
+    std::copy_if(cells.begin(), cells.end(), std::back_inserter(middle), [&](int cell) { return Coord(cell)[axis] == *median; });
+    ThrowVoxels(middle);
+}
+
+void VoxelWorld::Shatter()
+{
+    if (!IsInitialized() || coreDestroyedRaised || connectivity != Voxels::Connectivity::Core)
+        return;
+    CoreBreakAt = INT_MAX;
+    ResolveConnectivity();
+    DestroyIfEmpty();
+}
+
+// ---- Taking cells away ----------------------------------------------------------------------------------------------
+
+void VoxelWorld::RemoveCells(const std::vector<Int3>& cells)
+{
+    if (!IsInitialized() || cells.empty())
+        return;
+    EnsureCanMutate();
+    Bounds changed;
+    for (const Int3 cell : cells) {
+        if (Get(cell) == VoxelType::Air)
+            continue;
+        ClearCell(cell);
+        --SolidCount;
+        changed.Add(VoxelCenterWorld(cell));
+    }
+    if (!changed.IsEmpty() && !dynamicBody && !ExcludeFromLightBake)
+        VoxelLightVolume::InvalidateWorldBounds(changed);
+}
+
+void VoxelWorld::DestroyIfEmpty()
+{
+    if (!IsInitialized() || SolidCount > 0)
+        return;
+    Object().SetActive(false);
+    Release();
+    Object().Destroy();
+}
+
+} // namespace Korvane::Voxels
