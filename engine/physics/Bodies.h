@@ -46,6 +46,8 @@ public:
     Vec3 PointVelocity(Vec3 at) const { return velocity + glm::cross(spin, at - CentreOfMass()); }
     /// A push at a point, in newton seconds. Wakes the body.
     void Push(Vec3 impulse, Vec3 at);
+    /// Metres a second that a push of one newton second at this point, along this direction, adds there.
+    float Yields(Vec3 at, Vec3 direction) const;
     void ChangeVelocity(Vec3 by) { SetVelocity(velocity + by); }
     /// Thrown outward from a blast: `speed` at its centre falling to nothing at `radius`, as if the blast lay
     /// `upward` metres lower.
@@ -57,6 +59,9 @@ protected:
 
     /// The spin that a turning push about the centre of mass adds.
     virtual Vec3 SpinBy(Vec3 turningPush) const = 0;
+    bool IsStoppedBy(const Collider& collider) const;
+    /// Takes note of a contact; its beginning is told after the step. The normal points toward this body.
+    void Feel(Collider& own, Collider& other, Vec3 point, Vec3 normal, float speed);
 
     void BeginMotion() const; ///< from here on the present pose is the one that the next step leaves behind
 
@@ -76,6 +81,7 @@ private:
     friend class PhysicsWorld;
     friend class Collider;
 
+    void Drive(float seconds); ///< gravity and damping; a kinematic body's speed is how it was moved
     void NoticeHand() const;
     void Show(const At& pose);
     /// From a pose below the body as transforms show it to where it is in the physics.
@@ -84,10 +90,34 @@ private:
     mutable uint32_t shownVersion = 0; ///< the transform's, when it was last looked at
     mutable At shown;
     mutable bool arrived = false; ///< the last step is over, none of the next one's motion has begun
+
+    struct Felt {
+        Ref<Collider> other;
+        int part; ///< of the collider, see `PartAt`
+        int64_t step;
+    };
+    std::vector<Felt> touching;
+};
+
+/// A body that is a ball to everything else. Its object needs no collider: queries find the body's own, of its size in
+/// metres whatever the object's scale.
+class BallBody : public MovingBody {
+protected:
+    void Created() override;
+    void Destroyed() override;
+
+    virtual float Reach() const = 0;
+    /// Moves until something is in the way: that, or none. `touch` tells how far it came.
+    Collider* Travel(Vec3 motion, Collider::Touch& touch, bool pastBodies = false);
+
+    Ref<Collider> ball;
+
+private:
+    friend class BallCollider;
 };
 
 /// A sphere that sweeps its way: never tunnels, never catches on seams. The craft and its flares.
-class SweptBody : public MovingBody {
+class SweptBody : public BallBody {
 public:
     float radius = 0.45f;
     float bounce = 0.05f, friction = 0;
@@ -96,16 +126,26 @@ public:
     void SetStepRotation(Quat to); ///< in a fixed step: how it is turned from now on
 
 private:
+    friend class PhysicsWorld;
+    void Step(float seconds);
+    bool PushOut();
+    void Meet(Collider& other, Vec3 normal);
+    void FeelTriggers();
+    float Reach() const override { return radius; }
     Vec3 SpinBy(Vec3 turningPush) const override;
 };
 
-/// A small cube of debris: bounces, slides, lies down and falls asleep. Cheap enough for hundreds.
-class CubeBody : public MovingBody {
+/// A small cube of debris: bounces, slides, lies down and falls asleep. Cheap enough for hundreds, so its contacts are
+/// not told.
+class CubeBody : public BallBody {
 public:
     float size = 0.25f; ///< edge, metres
     float bounce = 0.35f, friction = 0.45f;
 
 private:
+    friend class PhysicsWorld;
+    void Step(float seconds);
+    float Reach() const override { return size * 0.5f; }
     Vec3 SpinBy(Vec3 turningPush) const override;
 };
 

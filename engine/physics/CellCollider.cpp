@@ -61,4 +61,10 @@ float CellCollider::WayOut(Vec3 centre, float radius, Vec3& direction) const
     return depth * place.unit;
 }
 
+int CellCollider::PartAt(Vec3 point) const
+{
+    const Int3 chunk = glm::clamp(Int3{glm::floor(place.PointIn(point))} >> 4, Int3{0}, grid.Chunks());
+    return chunk.x + grid.Chunks().x * (chunk.y + grid.Chunks().y * chunk.z);
+}
+
 } // namespace Engine

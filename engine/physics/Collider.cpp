@@ -30,11 +30,17 @@ void Collider::ShapeChanged()
         ColliderTree::The().LookAgain(*this);
 }
 
-MovingBody* Collider::Body() const { return Object().GetInParents<MovingBody>(); }
-
-bool Collider::Meets(const Collider& other) const
+MovingBody* Collider::Body() const
 {
-    return Physics::LayersMeet(Object().Layer(), other.Object().Layer()) && std::find(ignored.begin(), ignored.end(), &other) == ignored.end();
+    if (!IsActive())
+        return Object().GetInParents<MovingBody>();
+    ColliderTree::The().Renew();
+    return body.Get();
+}
+
+bool Collider::Ignores(const SceneObject& object) const
+{
+    return std::any_of(ignored.begin(), ignored.end(), [&](const Ref<Collider>& other) { return other && &other->Object() == &object; });
 }
 
 void Collider::Ignore(Collider& other, bool on)
@@ -61,7 +67,7 @@ void Collider::SettleNow()
 {
     Vec3 position = Pose().Position();
     Quat rotation = Pose().Rotation();
-    body = Body();
+    body = Object().GetInParents<MovingBody>();
     if (body)
         body->ShownToSimulated(position, rotation);
     place.turn = glm::mat3_cast(rotation);

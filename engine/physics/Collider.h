@@ -33,9 +33,9 @@ public:
     Bounds WorldBounds() const;
     /// The body on this object or the nearest parent, which carries the shape; none for fixed geometry.
     MovingBody* Body() const;
-    /// Whether bodies are stopped by each other's shapes here: their layers meet and the pair is not ignored.
-    bool Meets(const Collider& other) const;
-    void Ignore(Collider& other, bool on); ///< for both, also while either is switched off
+    /// For both, also while either is switched off. See `Physics::Ignore`.
+    void Ignore(Collider& other, bool on);
+    bool Ignores(const SceneObject& object) const; ///< some collider on this object
 
     /// A touch by a line or a moving sphere. At 0.5 it lies half way along the motion.
     struct Touch {
@@ -53,6 +53,8 @@ public:
     virtual bool Overlaps(Vec3 centre, float radius) const;
     /// The shortest way out of the shape for a sphere that overlaps it; 0 if it doesn't.
     virtual float WayOut(Vec3 centre, float radius, Vec3& direction) const = 0;
+    /// Which part lies there, for shapes whose parts count as colliders of their own: a grid's chunks.
+    virtual int PartAt(Vec3 point) const { return 0; }
 
     Collider();
     ~Collider() override;
@@ -106,6 +108,9 @@ public:
     bool Sweep(Vec3 from, float by, Vec3 motion, bool overlapsToo, Touch& touch) const override;
     float WayOut(Vec3 from, float by, Vec3& direction) const override;
 
+protected:
+    virtual float Grown(Vec3 scale) const { return std::abs(radius) * std::max({scale.x, scale.y, scale.z}); } ///< its radius in the world
+
 private:
     Vec3 Settle(Vec3 position, Vec3 scale, Vec3& middle) override;
 
@@ -130,6 +135,7 @@ public:
     bool Sweep(Vec3 centre, float radius, Vec3 motion, bool overlapsToo, Touch& touch) const override;
     bool Overlaps(Vec3 centre, float radius) const override;
     float WayOut(Vec3 centre, float radius, Vec3& direction) const override;
+    int PartAt(Vec3 point) const override;
 
 private:
     Vec3 Settle(Vec3 position, Vec3 scale, Vec3& middle) override;

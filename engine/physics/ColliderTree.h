@@ -34,6 +34,23 @@ public:
         if (tree.m_root)
             Along(*tree.m_root, Beam(origin, radius, motion), reach, visit);
     }
+    /// The collider that a moving sphere (or point) meets first, and where. `meets(collider, motion, touch)` answers for
+    /// one of them over what is left of the motion.
+    template <class Meets>
+    Collider* First(Vec3 origin, float radius, Vec3 motion, Collider::Touch& first, Meets&& meets)
+    {
+        Collider* nearest = nullptr;
+        first.at = 1;
+        Along(origin, radius, motion, first.at, [&](Collider& collider) {
+            Collider::Touch touch;
+            if (!meets(collider, motion * first.at, touch))
+                return;
+            touch.at *= first.at;
+            first = touch;
+            nearest = &collider;
+        });
+        return nearest;
+    }
     /// Calls `visit` for colliders whose boxes touch this one, until it answers false.
     template <class Visit>
     void Within(const Bounds& box, Visit&& visit)

@@ -2,12 +2,16 @@
 #include "engine/core/Time.h"
 #include "engine/physics/Bodies.h"
 #include "engine/physics/PhysicsWorld.h"
+#include "engine/physics/Queries.h"
 
 namespace Engine {
 namespace {
 
 /// A kinematic body that is set farther away than this in one step was put there; it did not push its way.
 constexpr float LongestStride = 2;
+
+/// Steps without a touch after which the next one is a new contact: what bounces lightly or slides is not told anew.
+constexpr int TouchLasts = 8;
 
 } // namespace
 
@@ -76,6 +80,50 @@ void MovingBody::Blow(Vec3 from, float radius, float speed, float upward)
     const float distance = glm::distance(from, middle);
     if (distance < radius)
         ChangeVelocity(Normalised(middle - from + Up * upward) * (speed * (1 - distance / radius)));
+}
+
+float MovingBody::Yields(Vec3 at, Vec3 direction) const
+{
+    const Vec3 arm = at - CentreOfMass();
+    return 1 / mass + glm::dot(glm::cross(SpinBy(glm::cross(arm, direction)), arm), direction);
+}
+
+bool MovingBody::IsStoppedBy(const Collider& collider) const
+{
+    return !collider.trigger && collider.Body() != this && Physics::LayersMeet(Object().Layer(), collider.Object().Layer()) && !collider.Ignores(Object());
+}
+
+void MovingBody::Feel(Collider& own, Collider& other, Vec3 point, Vec3 normal, float speed)
+{
+    const int64_t step = PhysicsWorld::The().StepsMade();
+    const int part = other.PartAt(point);
+    const auto known = std::find_if(touching.begin(), touching.end(), [&](const Felt& felt) { return felt.other == &other && felt.part == part; });
+    if (known != touching.end()) {
+        const bool still = step - known->step <= TouchLasts;
+        known->step = step;
+        if (still)
+            return;
+    } else {
+        std::erase_if(touching, [&](const Felt& felt) { return step - felt.step > TouchLasts; });
+        touching.push_back({other, part, step});
+    }
+    PhysicsWorld::The().Tell(own, {point, normal, speed, other, other.Body()});
+}
+
+void MovingBody::Drive(float seconds)
+{
+    NoticeHand();
+    BeginMotion();
+    if (kinematic) {
+        velocity = (now.position - last.position) / seconds;
+        const Quat turn = now.rotation * glm::conjugate(last.rotation);
+        spin = Vec3{turn.x, turn.y, turn.z} * (std::copysign(2.0f, turn.w) / seconds); // small turns: the sine is the angle
+    } else if (!asleep) {
+        if (gravity)
+            velocity += Physics::Gravity * seconds;
+        velocity *= std::max(0.0f, 1 - damping * seconds);
+        spin *= std::max(0.0f, 1 - spinDamping * seconds);
+    }
 }
 
 void MovingBody::BeginMotion() const

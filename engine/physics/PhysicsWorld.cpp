@@ -1,11 +1,29 @@
 #include "engine/physics/PhysicsWorld.h"
 
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
+#include "engine/core/Stage.h"
 #include "engine/physics/ColliderTree.h"
-#include "engine/physics/Queries.h"
 
 namespace Engine {
+namespace {
+
+/// Tells every component on the collider's object, and on its body's if that is another one.
+void Touch(Collider& collider, const Contact& contact)
+{
+    std::vector<Ref<Component>> listeners;
+    auto add = [&](const SceneObject& object) {
+        for (const auto& component : object.Components())
+            listeners.push_back(*component);
+    };
+    add(collider.Object());
+    if (const MovingBody* body = collider.Body(); body && &body->Object() != &collider.Object())
+        add(body->Object());
+    for (const Ref<Component>& listener : listeners)
+        if (listener) // an earlier one may have destroyed it
+            Stage::The().Touch(*listener, contact);
+}
+
+} // namespace
 
 PhysicsWorld& PhysicsWorld::The()
 {
@@ -13,8 +31,21 @@ PhysicsWorld& PhysicsWorld::The()
     return *world;
 }
 
-void PhysicsWorld::Enter(MovingBody& body) { bodies.push_back(&body); }
-void PhysicsWorld::Leave(MovingBody& body) { std::erase(bodies, &body); }
+void PhysicsWorld::Enter(MovingBody& body)
+{
+    bodies.push_back(&body);
+    if (auto* ball = dynamic_cast<SweptBody*>(&body))
+        swept.push_back(ball);
+    else if (auto* cube = dynamic_cast<CubeBody*>(&body))
+        cubes.push_back(cube);
+}
+
+void PhysicsWorld::Leave(MovingBody& body)
+{
+    std::erase(bodies, &body);
+    std::erase(swept, &body);
+    std::erase(cubes, &body);
+}
 
 void PhysicsWorld::BeginSteps()
 {
@@ -26,19 +57,35 @@ void PhysicsWorld::BeginSteps()
 
 void PhysicsWorld::Step(float seconds)
 {
-    for (MovingBody* body : bodies) {
-        body->NoticeHand();
-        body->BeginMotion();
-        if (!body->kinematic && !body->asleep) {
-            if (body->gravity)
-                body->velocity += Physics::Gravity * seconds;
-            body->velocity *= std::max(0.0f, 1 - body->damping * seconds);
-            body->now.position += body->velocity * seconds;
-        }
-        body->arrived = true;
+    if (seconds <= 0)
+        return;
+    ++steps;
+    for (MovingBody* body : bodies)
+        body->Drive(seconds);
+    for (SweptBody* body : swept) {
+        body->Step(seconds);
         body->Show(body->now);
     }
+    for (CubeBody* cube : cubes) {
+        cube->Step(seconds);
+        cube->Show(cube->now);
+    }
+    for (MovingBody* body : bodies)
+        body->arrived = true;
     ColliderTree::The().KeepBalanced();
+    TellAll();
+}
+
+void PhysicsWorld::TellAll()
+{
+    std::vector<Begun> contacts;
+    contacts.swap(begun);
+    for (const auto& [own, contact] : contacts) {
+        if (own && contact.other)
+            Touch(*own, contact);
+        if (own && contact.other) // still, after all who were told
+            Touch(*contact.other, {contact.point, -contact.normal, contact.speed, own, own->Body()});
+    }
 }
 
 void PhysicsWorld::ShowBetween(float share)

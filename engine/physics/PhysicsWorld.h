@@ -1,9 +1,9 @@
 #pragma once
+#include "engine/physics/Bodies.h"
+
 #include <vector>
 
 namespace Engine {
-
-class MovingBody;
 
 /// All moving bodies. The frame loop steps it; the game talks to `Physics`, colliders and bodies.
 class PhysicsWorld {
@@ -15,12 +15,25 @@ public:
     void ShowBetween(float share); ///< transforms show poses between the last two steps
     void Clear();
 
+    int64_t StepsMade() const { return steps; }
+
 private:
     friend class MovingBody;
     void Enter(MovingBody& body);
     void Leave(MovingBody& body);
+    void Tell(Collider& own, const Contact& contact) { begun.push_back({own, contact}); }
+    void TellAll();
 
-    std::vector<MovingBody*> bodies;
+    std::vector<MovingBody*> bodies; ///< all, in the order in which they came
+    std::vector<SweptBody*> swept;
+    std::vector<CubeBody*> cubes;
+
+    struct Begun {
+        Ref<Collider> own; ///< of the body that moved
+        Contact contact;   ///< as that body feels it
+    };
+    std::vector<Begun> begun;
+    int64_t steps = 0;
 };
 
 } // namespace Engine

@@ -26,10 +26,10 @@ Vec3 Motion(Vec3 origin, Vec3 direction, float range)
     return IsFinite(origin) && IsFinite(unit) && range > 0 ? unit * std::min(range, LongestWay) : Zero;
 }
 
-Hit MakeHit(const Collider& collider, const Collider::Touch& touch, Vec3 origin, Vec3 motion, float radius)
+Hit MakeHit(Collider& collider, const Collider::Touch& touch, Vec3 origin, Vec3 motion, float radius)
 {
     const Vec3 at = origin + motion * touch.at;
-    return {const_cast<Collider&>(collider), at - touch.normal * radius, touch.normal, glm::length(motion) * touch.at, touch.cell, touch.back};
+    return {collider, at - touch.normal * radius, touch.normal, glm::length(motion) * touch.at, touch.cell, touch.back};
 }
 
 } // namespace
@@ -39,17 +39,9 @@ Hit Ray(Vec3 origin, Vec3 direction, float range, const QueryFilter& filter)
     const Vec3 motion = Motion(origin, direction, range);
     if (motion == Zero)
         return {};
-    Collider* nearest = nullptr;
-    Collider::Touch first{.at = 1};
-    ColliderTree::The().Along(origin, 0, motion, first.at, [&](Collider& collider) {
-        Collider::Touch touch;
-        if (!Sees(filter, collider) || !collider.Line(origin, motion * first.at, filter.backFaces, touch))
-            return;
-        touch.at *= first.at;
-        if ((nearest && touch.at >= first.at) || !Accepts(filter, collider))
-            return;
-        first = touch;
-        nearest = &collider;
+    Collider::Touch first;
+    Collider* nearest = ColliderTree::The().First(origin, 0, motion, first, [&](Collider& collider, Vec3 way, Collider::Touch& touch) {
+        return Sees(filter, collider) && collider.Line(origin, way, filter.backFaces, touch) && Accepts(filter, collider);
     });
     return nearest ? MakeHit(*nearest, first, origin, motion, 0) : Hit{};
 }
@@ -94,17 +86,9 @@ Hit SphereCast(Vec3 origin, float radius, Vec3 direction, float range, const Que
     const Vec3 motion = Motion(origin, direction, range);
     if (motion == Zero || !(radius >= 0))
         return {};
-    Collider* nearest = nullptr;
-    Collider::Touch first{.at = 1};
-    ColliderTree::The().Along(origin, radius, motion, first.at, [&](Collider& collider) {
-        Collider::Touch touch;
-        if (!Sees(filter, collider) || !collider.Sweep(origin, radius, motion * first.at, false, touch))
-            return;
-        touch.at *= first.at;
-        if ((nearest && touch.at >= first.at) || !Accepts(filter, collider))
-            return;
-        first = touch;
-        nearest = &collider;
+    Collider::Touch first;
+    Collider* nearest = ColliderTree::The().First(origin, radius, motion, first, [&](Collider& collider, Vec3 way, Collider::Touch& touch) {
+        return Sees(filter, collider) && collider.Sweep(origin, radius, way, false, touch) && Accepts(filter, collider);
     });
     return nearest ? MakeHit(*nearest, first, origin, motion, radius) : Hit{};
 }

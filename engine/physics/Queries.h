@@ -43,7 +43,8 @@ void OverlapAll(Vec3 centre, float radius, std::vector<Collider*>& found, const 
 /// How far and where a sphere must move to leave this collider; 0 if it does not touch it.
 float Penetration(Vec3 centre, float radius, const Collider& collider, Vec3& direction);
 
-/// Layers that pass through each other, and single pairs that do.
+/// Layers whose bodies pass through each other, and single pairs that do, even after either was switched off for a
+/// while. A pair counts for all of a small body's object, so any collider on it will do. Queries see them all the same.
 void IgnoreLayers(int a, int b, bool ignore = true);
 bool LayersMeet(int a, int b);
 void Ignore(Collider& a, Collider& b, bool ignore = true);

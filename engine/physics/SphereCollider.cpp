@@ -11,7 +11,7 @@ void SphereCollider::Set(Vec3 localCentre, float localRadius)
 
 Vec3 SphereCollider::Settle(Vec3 position, Vec3 scale, Vec3& middle)
 {
-    reach = std::abs(radius) * std::max({scale.x, scale.y, scale.z});
+    reach = Grown(scale);
     place.origin = middle = position + place.turn * (centre * scale);
     return Vec3{reach};
 }

@@ -1,0 +1,47 @@
+#include "engine/core/SceneObject.h"
+#include "engine/physics/Bodies.h"
+#include "engine/physics/ColliderTree.h"
+
+namespace Engine {
+namespace {
+
+/// Metres kept from a surface, so that sliding along it never starts inside.
+constexpr float Skin = 0.001f;
+
+} // namespace
+
+/// What queries and other bodies meet of a `BallBody`.
+class BallCollider final : public SphereCollider {
+public:
+    Ref<BallBody> owner;
+
+private:
+    float Grown(Vec3) const override { return owner ? owner->Reach() : 0; }
+};
+
+void BallBody::Created()
+{
+    BallCollider& made = Object().Add<BallCollider>();
+    made.owner = *this;
+    ball = made;
+}
+
+void BallBody::Destroyed()
+{
+    if (ball)
+        ball->Destroy();
+}
+
+Collider* BallBody::Travel(Vec3 motion, Collider::Touch& touch, bool pastBodies)
+{
+    const float radius = Reach();
+    Collider* met = ColliderTree::The().First(now.position, radius, motion, touch, [&](Collider& collider, Vec3 way, Collider::Touch& found) {
+        return IsStoppedBy(collider) && !(pastBodies && collider.Body()) && collider.Sweep(now.position, radius, way, true, found);
+    });
+    if (met) // the way ends a little earlier, never aside: another wall may be there
+        touch.at = std::max(0.0f, touch.at + Skin / glm::dot(motion, touch.normal));
+    now.position += motion * touch.at;
+    return met;
+}
+
+} // namespace Engine
