@@ -7,7 +7,8 @@ namespace Engine {
 /// The one window, or its offscreen stand-in.
 namespace Window {
 
-bool Open(const char* title, int width, int height, bool fullscreen, bool headless);
+/// Prepared for OpenGL 3.3, or for OpenGL ES 3.0 where it is `embedded`.
+bool Open(const char* title, int width, int height, bool fullscreen, bool headless, bool embedded = false);
 SDL_Window* Handle();
 void Close();
 /// Told by the input devices, which read SDL's events.

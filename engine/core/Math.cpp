@@ -101,6 +101,14 @@ bool Bounds::Ray(Vec3 origin, Vec3 direction, float range) const
     return from <= to;
 }
 
+Bounds Bounds::Transformed(const Mat4& by) const
+{
+    if (IsEmpty())
+        return {};
+    const Mat3 reach{glm::abs(Vec3(by[0])), glm::abs(Vec3(by[1])), glm::abs(Vec3(by[2]))};
+    return Around(Vec3(by * Vec4(Centre(), 1)), reach * HalfSize());
+}
+
 Curve Curve::Linear(std::initializer_list<Vec2> points)
 {
     Curve curve;

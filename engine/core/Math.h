@@ -91,6 +91,8 @@ struct Bounds {
     float SquaredDistance(Vec3 p) const { const Vec3 d = p - Nearest(p); return glm::dot(d, d); }
     /// Whether a ray meets the box within `range`; a start inside counts.
     bool Ray(Vec3 origin, Vec3 direction, float range) const;
+    /// The upright box around this one, moved and turned.
+    Bounds Transformed(const Mat4& by) const;
 };
 
 struct Rect {

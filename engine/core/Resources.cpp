@@ -6,7 +6,15 @@
 namespace Engine::Resources {
 namespace {
 
-std::string root = "resources";
+/// Beside the program, wherever it was started from.
+std::string BesideProgram()
+{
+    std::error_code failure;
+    const auto program = std::filesystem::read_symlink("/proc/self/exe", failure);
+    return failure ? "resources" : (program.parent_path() / "resources").string();
+}
+
+std::string root = BesideProgram();
 
 } // namespace
 

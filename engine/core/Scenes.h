@@ -3,11 +3,14 @@
 #include "engine/core/Math.h"
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace Engine {
+
+class Material;
 
 /// Light and air of a scene, free to change while it runs.
 struct Surroundings {
@@ -16,6 +19,7 @@ struct Surroundings {
     Color fogColor{0.01f, 0.012f, 0.018f, 1};
     float fogDensity = 0.006f; ///< share lost each metre
     float reflections = 1;
+    std::shared_ptr<Material> skyMaterial; ///< seen by cameras that clear to it; none: the fog's colour
 };
 
 /// Scenes by name. A scene is a function that places its first objects.

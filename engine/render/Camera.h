@@ -1,11 +1,12 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
+#include "engine/render/Enrolled.h"
 
 namespace Engine {
 
 /// An eye. Cameras draw in order, each over what is there.
-class Camera : public Component {
+class Camera : public Component, public Enrolled<Camera> {
 public:
     enum class Clear { Sky, Color, Depth, Nothing };
 
@@ -19,8 +20,8 @@ public:
     float distortion = 0;   ///< of the lens, −1..1
     bool main = false;      ///< `Main` finds it
 
-    Mat4 View() const;
-    Mat4 Projection() const;
+    Mat4 View() const;       ///< x right, y up, z ahead
+    Mat4 Projection() const; ///< depth is 1 at the near plane and 0 at the far one
     /// Pixels from the top left corner and the distance ahead; behind the camera the distance is negative.
     Vec3 ToScreen(Vec3 world) const;
     struct Ray { Vec3 origin, direction; };

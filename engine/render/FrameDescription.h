@@ -84,11 +84,11 @@ struct ViewDescription {
     bool Sees(const Bounds& box) const;
 };
 
-/// A texture or a list of vectors for shaders that ask for it by name.
+/// A texture or some numbers for shaders that ask for them by name.
 struct ValueDescription {
     ValueName name;
     uint32_t texture = 0;             ///< not 0: a texture, by id
-    uint32_t first = 0, count = 0;    ///< else vectors in `FrameDescription::table`
+    uint32_t first = 0, count = 0;    ///< else numbers in `FrameDescription::numbers`
 };
 
 /// Vertices of a mesh, or pixels, that changed since the last frame.
@@ -119,12 +119,13 @@ struct FrameDescription {
     Int2 size{1280, 720};              ///< of the window
     float seconds = 0;                 ///< game time
     Surroundings around;
-    std::vector<LampDescription> lamps; ///< brightest first where it matters: suns, then in order of creation
+    std::vector<LampDescription> lamps; ///< without those that give no light
     std::vector<ViewDescription> views; ///< in the order of drawing
     std::vector<DrawBatch> batches;
     std::vector<EffectDescription> effects;
     std::vector<ValueDescription> values, globals;
-    std::vector<Vec4> table;
+    std::vector<float> numbers;
+    std::vector<Vec4> table;           ///< what tells things apart: lamps first, then the records of the batches
 
     std::vector<MeshUpload> meshes;
     std::vector<TextureUpload> textures;
@@ -133,6 +134,8 @@ struct FrameDescription {
     bool bloom = true;
     float distortion = 0;
     GuiDrawList gui;
+
+    int draws = 0, vertices = 0;       ///< for who looks where the time goes; each part adds its own
 };
 
 } // namespace Engine

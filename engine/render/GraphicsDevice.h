@@ -1,65 +1,61 @@
 #pragma once
 #include "engine/render/FrameDescription.h"
-#include "engine/render/ShaderFile.h"
+#include "engine/render/GpuPrograms.h"
+#include "engine/render/GpuStore.h"
+#include "engine/render/GuiPainter.h"
+#include "engine/render/Png.h"
+#include "engine/render/PostChain.h"
 
 #include <memory>
 #include <string>
-#include <string_view>
-
-struct SDL_Window;
 
 namespace Engine {
 
 class ScenePass;
 
-/// A linked program and where its uniforms lie.
-class GpuProgram {
-public:
-    uint32_t Name() const { return name; }
-    int Uniform(ValueName uniform) const; ///< −1: the shader has no use for it
-
-private:
-    friend class GpuPrograms;
-    friend class GraphicsDevice;
-    struct Slot {
-        ValueName name;
-        int location, type, count, unit;
-    };
-    uint32_t name = 0;
-    std::vector<Slot> slots;
-    uint64_t globalsOf = 0; ///< the frame whose globals it holds
-};
-
-/// OpenGL's thread, and everything that lives there. The game hands it finished descriptions and never waits for more
-/// than the picture before the last.
+/// Draws frame descriptions with OpenGL. Lives on the thread that has the context.
 class GraphicsDevice {
 public:
-    GraphicsDevice();
-    ~GraphicsDevice();
-
-    // ---- The game's thread ------------------------------------------------------------------------------------------
-    bool Open(SDL_Window* window, std::unique_ptr<ScenePass> cells);
+    void Open(std::unique_ptr<ScenePass> cells);
     void Close();
-    FrameDescription& Next(); ///< to be filled for the next `Submit`
-    void Submit();
+    void Draw(const FrameDescription& frame, float scale); ///< into the window's back buffer
+    Picture Capture(const FrameDescription& frame);        ///< the one drawn last, once more
 
-    // ---- OpenGL's thread: for who draws parts of the scene ------------------------------------------------------------
-    /// Compiles at first use. `defines` are lines like "#define CELLS\n"; the prelude in `shaders/` tells what every
-    /// shader finds. A shader that fails to compile logs why and draws as "Unlit".
-    GpuProgram& Program(const ShaderFile& file, std::string_view defines);
-    /// Makes it current, with the view's values, the globals and shared textures bound.
+    // ---- For who draws a part of the scene in its own way -----------------------------------------------------------
+    /// Compiles at first use. `defines` are lines like "#define CELLS\n"; `Prelude.glsl` tells what every shader finds. A
+    /// shader that fails to compile logs why and draws in plain white.
+    GpuProgram& Program(const ShaderFile& file, const std::string& defines) { return programs.Get(file, defines); }
+    /// Makes it current, with the view's values, the globals and all textures that it asks for.
     void Use(GpuProgram& program, const FrameDescription& frame, int view);
     /// A texture that every shader with a sampler of that name gets from now on (a shadow map).
     void Share(ValueName name, uint32_t target, uint32_t texture);
     /// Meshes of a `castersOnly` view, depth alone, into the framebuffer that is bound.
     void DrawDepth(const FrameDescription& frame, int view);
-    /// 16-bit indices 0 1 2 0 2 3, 4 5 6 ... for up to `QuadsPerCall` quads.
-    uint32_t QuadIndices() const;
-    static constexpr int QuadsPerCall = 16384;
+    /// 16-bit indices 0 1 2 0 2 3, 4 5 6 ... for up to `GpuStore::QuadsPerCall` quads.
+    uint32_t QuadIndices() const { return store.QuadIndices(); }
+    /// Logs an OpenGL error that happened since the last call, once for each place.
+    void Check(const char* during);
 
 private:
-    struct Thread;
-    std::unique_ptr<Thread> thread;
+    struct SharedTexture { ValueName name; uint32_t target, texture; };
+
+    void SendViews(const FrameDescription& frame);
+    void BindTextures(const GpuProgram& program, const FrameDescription& frame, const DrawBatch* batch);
+    void DrawView(const FrameDescription& frame, int view);
+    void DrawRange(const FrameDescription& frame, int view, BatchRange range, const char* extra = "");
+    void DrawBatchCalls(const GpuProgram& program, const DrawBatch& batch);
+    void DrawEffect(const FrameDescription& frame, int view, const EffectDescription& effect);
+    void Finish(const FrameDescription& frame, uint32_t framebuffer); ///< from the scene's light to the finished picture
+
+    GpuPrograms programs;
+    GpuStore store;
+    PostChain post;
+    GuiPainter gui;
+    std::unique_ptr<ScenePass> cells;
+    std::vector<SharedTexture> shared;
+    std::vector<std::string> complaints;
+    uint32_t views = 0;      ///< a uniform buffer with a block for each view
+    uint64_t frames = 0;
 };
 
 } // namespace Engine

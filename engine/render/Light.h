@@ -1,18 +1,22 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
+#include "engine/render/Enrolled.h"
+#include "engine/render/ShaderValues.h"
 
 #include <string_view>
 #include <vector>
 
 namespace Engine {
 
+struct LampDescription;
+
 /// A lamp. Light falls off with the square of the distance and smoothly to nothing at `range`.
 ///
 /// Several systems write the same lamp: each has a factor or an override of its own by name, so that none undoes
 /// another's. Factors are multiplied; of the overrides the latest holds until it is taken back. A lamp that is off
 /// stays off.
-class Light : public Component {
+class Light : public Component, public Enrolled<Light> {
 public:
     Color color{1};
     float intensity = 1;
@@ -27,9 +31,14 @@ public:
     Color ShownColor() const;     ///< with overrides
     float ShownIntensity() const; ///< with overrides and factors
 
+    virtual void Describe(LampDescription& lamp) const; ///< as it shines now
+
+protected:
+    Light() = default;
+
 private:
-    struct Factor { uint32_t who; float factor; };
-    struct Hold { uint32_t who; Color color; float intensity; };
+    struct Factor { ValueName who; float factor; };
+    struct Hold { ValueName who; Color color; float intensity; };
     std::vector<Factor> factors;
     std::vector<Hold> holds;
 };
@@ -39,9 +48,13 @@ class PointLight : public Light {};
 class SpotLight : public Light {
 public:
     float innerAngle = 20, outerAngle = 40; ///< full angles of the cone, degrees
+    void Describe(LampDescription& lamp) const override;
 };
 
 /// Shines along the object's forward, everywhere.
-class SunLight : public Light {};
+class SunLight : public Light {
+public:
+    void Describe(LampDescription& lamp) const override;
+};
 
 } // namespace Engine

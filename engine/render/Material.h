@@ -6,6 +6,8 @@
 
 namespace Engine {
 
+struct ShaderFile;
+
 /// A shader by name with values for it. How it blends belongs to the shader.
 class Material {
 public:
@@ -14,7 +16,8 @@ public:
     static bool ShaderExists(std::string_view shader);
 
     const std::string& Name() const { return name; }
-    const std::string& Shader() const { return shader; }
+    const std::string& Shader() const;
+    const ShaderFile* File() const { return file; } ///< none only where not even "Unlit" was found
     ShaderValues& Values() { return values; }
     const ShaderValues& Values() const { return values; }
 
@@ -24,7 +27,8 @@ public:
 
 private:
     Material() = default;
-    std::string name, shader;
+    std::string name;
+    const ShaderFile* file = nullptr;
     ShaderValues values;
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Math.h"
+#include "engine/render/GpuTwin.h"
 
 #include <memory>
 #include <span>
@@ -8,11 +9,13 @@
 
 namespace Engine {
 
+struct MeshUpload;
+
 /// Triangles with a free vertex layout. They stay readable, and can be replaced at any time.
 class Mesh {
 public:
     enum class Attribute : uint8_t { Position, Normal, Color, Uv0, Uv1, Uv2 };
-    enum class Type : uint8_t { Float1, Float2, Float3, Float4, Byte4, NormalisedByte4, UShort4, UInt3 };
+    enum class Type : uint8_t { Float1, Float2, Float3, Float4, NormalisedByte4 };
     struct Field { Attribute attribute; Type type; uint8_t offset; };
 
     static std::shared_ptr<Mesh> Create(std::string name);
@@ -27,30 +30,33 @@ public:
     const std::string& Name() const { return name; }
     std::span<const Field> Layout() const { return layout; }
     int Stride() const { return stride; }
-    int VertexCount() const { return stride ? static_cast<int>(vertices.size()) / stride : 0; }
+    int VertexCount() const { return stride ? static_cast<int>(vertices->size()) / stride : 0; }
     int IndexCount() const { return indexCount; }
     bool HasWideIndices() const { return wideIndices; }
-    const std::vector<std::byte>& VertexData() const { return vertices; }
-    const std::vector<std::byte>& IndexData() const { return indices; }
+    const std::vector<std::byte>& VertexData() const { return *vertices; }
+    const std::vector<std::byte>& IndexData() const { return *indices; }
     const Bounds& LocalBounds() const { return bounds; } ///< from the positions, renewed by `SetVertices`
     void SetBounds(const Bounds& b) { bounds = b; }
-    ~Mesh();
+
+    GpuTwin& Twin() { return twin; }
+    MeshUpload Describe() const;
 
     /// A box of edge 1 and a ball of diameter 1 about the origin, with position, normal and uv.
     static std::shared_ptr<Mesh> Cube();
     static std::shared_ptr<Mesh> Sphere();
 
 private:
-    friend class GraphicsDevice;
-    friend struct MeshAccess;
-    Mesh() = default;
+    using Bytes = std::shared_ptr<const std::vector<std::byte>>; ///< replaced, never changed: drawing may still read it
+    Mesh();
+    template <class I> void TakeIndices(std::span<const I> from);
+
     std::string name;
     std::vector<Field> layout;
-    std::vector<std::byte> vertices, indices;
+    Bytes vertices, indices;
     int stride = 0, indexCount = 0;
     bool wideIndices = false;
     Bounds bounds;
-    uint32_t id = 0, version = 0;
+    GpuTwin twin;
 };
 
 } // namespace Engine

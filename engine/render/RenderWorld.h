@@ -1,7 +1,12 @@
 #pragma once
+#include "engine/render/FrameWriter.h"
+#include "engine/render/RenderThread.h"
+
 #include <string>
 
 namespace Engine {
+
+class Camera;
 
 /// What cameras see. Each frame the game's side writes one finished description of the picture, and a thread of its
 /// own draws it with OpenGL while the next frame is computed.
@@ -9,12 +14,62 @@ class RenderWorld {
 public:
     static RenderWorld& The();
 
-    struct Options { int width, height; bool headless, fullscreen; std::string title; };
+    struct Options {
+        int width, height;
+        bool headless, fullscreen;
+        std::string title;
+        float scale = 0; ///< of the scene's resolution; 0 follows the frame time
+    };
     bool Open(const Options& options); ///< false: nothing can be drawn here (logged), the game runs on
     void Describe();  ///< cameras, lights, renderers as they stand now
     void Submit();    ///< with what the GUI pass has drawn; waits only if the picture before is not finished
-    bool Screenshot(const std::string& path); ///< of the picture submitted last
+    Picture Capture(); ///< the picture submitted last
+    bool Screenshot(const std::string& path); ///< the same as a PNG
     void Close();
+
+    /// Draws a mesh without an object, in this frame alone: any number of times, for one camera or for all.
+    void DrawMesh(const std::shared_ptr<Mesh>& mesh, const std::shared_ptr<Material>& material, const Mat4& toWorld, const ShaderValues& overrides = {},
+                  const Camera* onlyFor = nullptr);
+    /// A full-screen effect between the scene and the bloom: the material's shader runs `passes` times (it finds the
+    /// number as PASS), each run reading the picture of the one before as `Source` and the depth as `SceneDepth`; the
+    /// last one is blended over the scene.
+    void AddEffect(const std::shared_ptr<Material>& material, int passes, bool halfSize = true);
+
+    /// How the last picture came about. Times in milliseconds.
+    struct Statistics {
+        float describe = 0, wait = 0; ///< on the game's thread: writing the description; waiting for the picture before
+        float draw = 0, finish = 0;   ///< on OpenGL's: handing it over; until the last pixel stood
+        int draws = 0, vertices = 0, lamps = 0;
+        float scale = 1;
+    };
+    const Statistics& LastStatistics() const { return statistics; }
+
+private:
+    struct LooseMesh {
+        std::shared_ptr<Mesh> mesh;
+        std::shared_ptr<Material> material;
+        Mat4 toWorld;
+        ShaderValues overrides;
+        Ref<const Camera> camera;
+        bool forOneCamera;
+    };
+    struct Effect {
+        std::shared_ptr<Material> material;
+        int passes;
+        bool halfSize;
+    };
+
+    void DescribeLamps(FrameDescription& frame);
+    void DescribeCameras(FrameDescription& frame);
+
+    RenderThread thread;
+    FrameWriter writer;
+    ScenePass* cells = nullptr; ///< belongs to the thread, of whose half this side never calls anything
+    std::vector<const Camera*> cameras; ///< of this frame's views, in their order
+    std::vector<LooseMesh> looseMeshes;
+    std::vector<Effect> effects;
+    Statistics statistics;
+    uint32_t windows = 0; ///< opened so far
 };
 
 } // namespace Engine

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Component.h"
+#include "engine/render/Enrolled.h"
 #include "engine/render/Material.h"
 #include "engine/render/Mesh.h"
 
@@ -8,8 +9,12 @@
 
 namespace Engine {
 
+class FrameWriter;
+struct RecordSpace;
+struct ViewDescription;
+
 /// Something that cameras see.
-class Renderer : public Component {
+class Renderer : public Component, public Enrolled<Renderer> {
 public:
     std::shared_ptr<Material> material;
     ShaderValues overrides; ///< values of this renderer alone, before the material's
@@ -17,8 +22,10 @@ public:
 
     virtual Bounds WorldBounds() const = 0;
 
-    Renderer();
-    ~Renderer() override;
+    /// Hands over what is to be drawn. Called while the renderer is active, once a frame.
+    virtual void Describe(FrameWriter& writer) {}
+    /// For one view that sees it: what its shape asks for (see `FrameWriter::Heads`).
+    virtual void WriteRecords(const RecordSpace& records, const ViewDescription& view) const {}
 };
 
 class MeshRenderer : public Renderer {
@@ -26,6 +33,7 @@ public:
     std::shared_ptr<Mesh> mesh;
     int order = 0; ///< among transparent things at the same place, higher lies on top
     Bounds WorldBounds() const override;
+    void Describe(FrameWriter& writer) override;
 };
 
 /// A strip through points that turns its width to the camera.
@@ -38,8 +46,13 @@ public:
     Color startColor{1}, endColor{1};
     bool roundCaps = false;
     Bounds WorldBounds() const override;
+    void Describe(FrameWriter& writer) override;
+    void WriteRecords(const RecordSpace& records, const ViewDescription& view) const override;
 
     LineRenderer() { castsShadows = receivesShadows = false; }
+
+private:
+    Vec3 Point(size_t i) const;
 };
 
 } // namespace Engine

@@ -15,7 +15,8 @@ namespace Engine {
 ///     //: cull nothing            back, front, nothing
 ///     //: depth ignore            write, test, ignore; what blends only tests
 ///     //: lit                     wants the object's lamps
-///     //: soft                    wants the scene's depth, and fades where it touches something
+///     //: soft 0.5                fades where it touches something, over so many metres
+///     //: haze own                puts itself into the haze
 ///     //: value _Color 1 1 1 1    four numbers: a vector; one: a float
 ///
 /// Such values travel with each drawn thing, so that things with different materials go into one call. Textures and
@@ -36,12 +37,13 @@ struct ShaderFile {
     Queue queue = Queue::Opaque;
     Cull cull = Cull::Back;
     Depth depth = Depth::Write;
-    bool lit = false, soft = false;
+    bool lit = false, ownHaze = false;
+    float soft = 0;
     std::vector<Value> values;
     int vectors = 0; ///< that hold all values
     int number = 0;  ///< in order of loading
 
-    /// None if there is no such file. What it returns lives as long as the program.
+    /// None if there is no such file. What it returns lives as long as the program. Any thread may ask.
     static const ShaderFile* Find(std::string_view name);
 
     /// Writes `vectors` vectors: each value from the first set that has it, then from the globals, else its default.

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Math.h"
+#include "engine/render/GpuTwin.h"
 
 #include <memory>
 #include <span>
@@ -7,6 +8,8 @@
 #include <vector>
 
 namespace Engine {
+
+struct TextureUpload;
 
 /// A picture or a box of values for shaders. The pixels are copied; drawing sees them from the next frame on.
 class Texture {
@@ -22,17 +25,21 @@ public:
     static std::shared_ptr<Texture> Load(std::string_view resource);
 
     Int3 Size() const { return size; }
+    const Options& Settings() const { return options; }
+    const std::vector<std::byte>& Pixels() const { return *pixels; }
     void Upload(std::span<const std::byte> pixels); ///< the whole of it
-    ~Texture();
+
+    GpuTwin& Twin() { return twin; }
+    TextureUpload Describe() const;
 
 private:
-    friend class GraphicsDevice;
-    friend struct TextureAccess;
-    Texture() = default;
+    Texture(Int3 size, const Options& options) : size(size), options(options), twin(GpuTwin::Kind::Texture) {}
+    size_t Bytes() const;
+
     Int3 size{0};
     Options options;
     std::shared_ptr<const std::vector<std::byte>> pixels;
-    uint32_t id = 0, version = 0;
+    GpuTwin twin;
 };
 
 uint16_t ToHalf(float value);

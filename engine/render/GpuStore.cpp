@@ -1,0 +1,164 @@
+#include "engine/render/GpuStore.h"
+
+#include <epoxy/gl.h>
+
+namespace Engine {
+namespace {
+
+constexpr int TableWidth = 1024; // `Record` in Prelude.glsl reads the same
+
+struct PixelFormat { GLint kept; GLenum layout, type; };
+constexpr PixelFormat PixelFormats[] = { // in the order of Texture::Format
+    {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE},
+    {GL_RGBA16F, GL_RGBA, GL_HALF_FLOAT},
+    {GL_R8, GL_RED, GL_UNSIGNED_BYTE},
+    {GL_R16F, GL_RED, GL_HALF_FLOAT},
+};
+
+constexpr int Counts[] = {1, 2, 3, 4, 4}; // in the order of Mesh::Type
+
+void Smooth(GLenum target, const Texture::Options& options)
+{
+    const GLint far = !options.smooth ? GL_NEAREST : options.mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR;
+    glTexParameteri(target, GL_TEXTURE_MIN_FILTER, far);
+    glTexParameteri(target, GL_TEXTURE_MAG_FILTER, options.smooth ? GL_LINEAR : GL_NEAREST);
+    for (const GLenum way : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
+        glTexParameteri(target, way, options.repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE);
+}
+
+uint32_t WhiteTexel(GLenum target)
+{
+    const uint32_t texel = 0xFFFFFFFF;
+    GLuint name;
+    glGenTextures(1, &name);
+    glBindTexture(target, name);
+    if (target == GL_TEXTURE_3D)
+        glTexImage3D(target, 0, GL_RGBA8, 1, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, &texel);
+    else
+        glTexImage2D(target, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, &texel);
+    Smooth(target, {});
+    return name;
+}
+
+} // namespace
+
+void GpuStore::Open()
+{
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    white = WhiteTexel(GL_TEXTURE_2D);
+    white3D = WhiteTexel(GL_TEXTURE_3D);
+    glGenTextures(1, &table);
+
+    std::vector<uint16_t> indices;
+    for (int quad = 0; quad < QuadsPerCall; ++quad)
+        for (const int corner : {0, 1, 2, 0, 2, 3})
+            indices.push_back(static_cast<uint16_t>(quad * 4 + corner));
+    glGenVertexArrays(1, &emptyArray);
+    glGenVertexArrays(1, &quadArray);
+    glBindVertexArray(quadArray);
+    glGenBuffers(1, &quadIndices);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, quadIndices);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof indices[0]), indices.data(), GL_STATIC_DRAW);
+    glVertexAttrib4f(2, 1, 1, 1, 1); // a mesh without colours is white
+}
+
+void GpuStore::Close()
+{
+    // The context takes everything with it.
+    meshes.clear();
+    textures.clear();
+    tableRows = 0;
+}
+
+void GpuStore::Receive(const FrameDescription& frame)
+{
+    for (const uint32_t id : frame.goneMeshes)
+        if (const auto gone = meshes.extract(id)) {
+            const MeshCopy& copy = gone.mapped();
+            const GLuint buffers[] = {copy.vertices, copy.indices};
+            glDeleteVertexArrays(1, &copy.array);
+            glDeleteBuffers(2, buffers);
+        }
+    for (const uint32_t id : frame.goneTextures)
+        if (const auto gone = textures.extract(id))
+            glDeleteTextures(1, &gone.mapped().name);
+    for (const MeshUpload& mesh : frame.meshes)
+        Receive(mesh);
+    for (const TextureUpload& texture : frame.textures)
+        Receive(texture);
+    SendTable(frame.table);
+}
+
+void GpuStore::Receive(const MeshUpload& mesh)
+{
+    MeshCopy& copy = meshes[mesh.id];
+    if (!copy.array) {
+        glGenVertexArrays(1, &copy.array);
+        glGenBuffers(1, &copy.vertices);
+        glGenBuffers(1, &copy.indices);
+    }
+    glBindVertexArray(copy.array);
+    glBindBuffer(GL_ARRAY_BUFFER, copy.vertices);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(mesh.vertices->size()), mesh.vertices->data(), GL_STATIC_DRAW);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, copy.indices);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(mesh.indices->size()), mesh.indices->data(), GL_STATIC_DRAW);
+    copy.indexType = mesh.wideIndices ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT;
+    copy.indexCount = static_cast<int>(mesh.indices->size() / (mesh.wideIndices ? 4 : 2));
+    for (GLuint place = 0; place < 6; ++place)
+        glDisableVertexAttribArray(place);
+    for (const Mesh::Field& field : mesh.layout) {
+        const auto place = static_cast<GLuint>(field.attribute);
+        const bool bytes = field.type == Mesh::Type::NormalisedByte4;
+        glEnableVertexAttribArray(place);
+        glVertexAttribPointer(place, Counts[static_cast<int>(field.type)], bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, bytes, mesh.stride,
+                              reinterpret_cast<const void*>(static_cast<uintptr_t>(field.offset)));
+    }
+}
+
+void GpuStore::Receive(const TextureUpload& texture)
+{
+    const GLenum target = texture.size.z > 1 ? GL_TEXTURE_3D : GL_TEXTURE_2D;
+    TextureCopy& copy = textures[texture.id];
+    if (!copy.name)
+        glGenTextures(1, &copy.name);
+    copy.target = target;
+    const PixelFormat& format = PixelFormats[static_cast<int>(texture.options.format)];
+    const Int3 size = texture.size;
+    glBindTexture(target, copy.name);
+    if (target == GL_TEXTURE_3D)
+        glTexImage3D(target, 0, format.kept, size.x, size.y, size.z, 0, format.layout, format.type, texture.pixels->data());
+    else
+        glTexImage2D(target, 0, format.kept, size.x, size.y, 0, format.layout, format.type, texture.pixels->data());
+    Smooth(target, texture.options);
+    if (texture.options.mipmaps)
+        glGenerateMipmap(target);
+}
+
+void GpuStore::SendTable(const std::vector<Vec4>& records)
+{
+    const int whole = static_cast<int>(records.size()) / TableWidth, rest = static_cast<int>(records.size()) % TableWidth;
+    glBindTexture(GL_TEXTURE_2D, table);
+    if (whole + 1 > tableRows) {
+        tableRows = std::max((whole + 1) * 2, 32);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32F, TableWidth, tableRows, 0, GL_RGBA, GL_FLOAT, nullptr);
+        Smooth(GL_TEXTURE_2D, {.smooth = false});
+    }
+    if (whole)
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, TableWidth, whole, GL_RGBA, GL_FLOAT, records.data());
+    if (rest)
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, whole, rest, 1, GL_RGBA, GL_FLOAT, &records[static_cast<size_t>(whole) * TableWidth]);
+}
+
+const GpuStore::MeshCopy* GpuStore::Mesh(uint32_t id) const
+{
+    const auto at = meshes.find(id);
+    return at == meshes.end() ? nullptr : &at->second;
+}
+
+GpuStore::TextureCopy GpuStore::Texture(uint32_t id) const
+{
+    const auto at = textures.find(id);
+    return at == textures.end() ? TextureCopy{0, 0} : at->second;
+}
+
+} // namespace Engine

@@ -1,0 +1,45 @@
+#pragma once
+#include "engine/render/FrameDescription.h"
+
+#include <unordered_map>
+
+namespace Engine {
+
+/// OpenGL's copies of meshes and textures, by the numbers that frame descriptions use, and what all drawing shares.
+class GpuStore {
+public:
+    struct MeshCopy {
+        uint32_t array = 0, vertices = 0, indices = 0;
+        int indexCount = 0;
+        uint32_t indexType = 0;
+    };
+
+    void Open();
+    void Close();
+    void Receive(const FrameDescription& frame); ///< uploads, and what is no longer needed
+
+    const MeshCopy* Mesh(uint32_t id) const;
+    struct TextureCopy { uint32_t target, name; };
+    TextureCopy Texture(uint32_t id) const; ///< name 0: unknown
+    uint32_t Table() const { return table; }
+    uint32_t White() const { return white; }
+    uint32_t White3D() const { return white3D; }
+    uint32_t EmptyArray() const { return emptyArray; }
+    uint32_t QuadIndices() const { return quadIndices; }
+    uint32_t QuadArray() const { return quadArray; } ///< no vertices, only the indices
+
+    /// 16-bit indices reach this far.
+    static constexpr int QuadsPerCall = 16384;
+
+private:
+    void Receive(const MeshUpload& mesh);
+    void Receive(const TextureUpload& texture);
+    void SendTable(const std::vector<Vec4>& records);
+
+    std::unordered_map<uint32_t, MeshCopy> meshes;
+    std::unordered_map<uint32_t, TextureCopy> textures;
+    uint32_t table = 0, white = 0, white3D = 0, emptyArray = 0, quadIndices = 0, quadArray = 0;
+    int tableRows = 0;
+};
+
+} // namespace Engine

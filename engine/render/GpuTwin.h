@@ -1,0 +1,35 @@
+#pragma once
+#include <cstdint>
+#include <vector>
+
+namespace Engine {
+
+/// What a mesh or texture knows of its copy on OpenGL's side: the number it goes by there, and which contents it has.
+/// When the original goes, the copy is let go with the next frame.
+class GpuTwin {
+public:
+    enum class Kind : uint8_t { Mesh, Texture };
+
+    explicit GpuTwin(Kind kind);
+    ~GpuTwin();
+    GpuTwin(const GpuTwin&) = delete;
+    GpuTwin& operator=(const GpuTwin&) = delete;
+
+    uint32_t Id() const { return id; }
+    void Changed() { sentTo = 0; }
+    /// Whether the window that goes by this number lacks the newest contents. It is taken to have them from now on.
+    bool MustSend(uint32_t window)
+    {
+        const bool stale = sentTo != window;
+        sentTo = window;
+        return stale;
+    }
+    /// Numbers whose originals are gone since the last call.
+    static void TakeGone(Kind kind, std::vector<uint32_t>& into);
+
+private:
+    uint32_t id, sentTo = 0;
+    Kind kind;
+};
+
+} // namespace Engine

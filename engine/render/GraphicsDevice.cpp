@@ -1,0 +1,341 @@
+#include "engine/render/GraphicsDevice.h"
+
+#include "engine/core/Log.h"
+#include "engine/render/FrameWriter.h"
+#include "engine/render/ScenePass.h"
+
+#include <epoxy/gl.h>
+
+namespace Engine {
+namespace {
+
+/// The block "View" of Prelude.glsl.
+struct ViewBlock {
+    Mat4 viewProjection;
+    Vec4 eye, right, up, forward, pixels, haze, skyLight, sideLight, groundLight, sunDirection[2], sunLight[2], farthest;
+};
+constexpr GLintptr BlockStep = 512; ///< a multiple of what any driver asks for
+static_assert(sizeof(ViewBlock) <= BlockStep);
+
+constexpr const char* Shapes[] = {"#define MESH\n", "#define LINE\n", "#define SPRITE\n", "#define SCREEN\n"};
+
+ViewBlock Block(const FrameDescription& frame, const ViewDescription& view, Int2 pixels)
+{
+    ViewBlock block{};
+    block.viewProjection = view.viewProjection;
+    block.eye = Vec4(view.position, frame.seconds);
+    block.right = Vec4(view.right, 1 / view.projection[0][0]);
+    block.up = Vec4(view.up, 1 / view.projection[1][1]);
+    block.forward = Vec4(view.forward, view.nearest);
+    block.pixels = Vec4(pixels, 1.0f / pixels.x, 1.0f / pixels.y);
+    block.haze = Vec4(Vec3(frame.around.fogColor), frame.around.fog ? frame.around.fogDensity : 0);
+    block.skyLight = Vec4(Vec3(frame.around.sky), frame.around.reflections);
+    block.sideLight = frame.around.horizon;
+    block.groundLight = frame.around.ground;
+    int suns = 0;
+    for (const LampDescription& lamp : frame.lamps)
+        if (lamp.kind == LampDescription::Kind::Sun && suns < 2) {
+            block.sunDirection[suns] = Vec4(lamp.direction, 0);
+            block.sunLight[suns++] = Vec4(lamp.light, 0);
+        }
+    block.farthest.x = view.farthest;
+    return block;
+}
+
+void ReadyForOpaque()
+{
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_GREATER);
+    glDepthMask(GL_TRUE);
+    glEnable(GL_CULL_FACE);
+    glCullFace(GL_BACK);
+    glFrontFace(GL_CW);
+    glDisable(GL_BLEND);
+}
+
+} // namespace
+
+void GraphicsDevice::Open(std::unique_ptr<ScenePass> with)
+{
+    const bool reach = epoxy_is_desktop_gl() ? epoxy_gl_version() >= 45 || epoxy_has_gl_extension("GL_ARB_clip_control") : epoxy_has_gl_extension("GL_EXT_clip_control");
+    if (reach && epoxy_is_desktop_gl())
+        glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
+    else if (reach)
+        glClipControlEXT(GL_LOWER_LEFT_EXT, GL_ZERO_TO_ONE_EXT);
+    programs.Open(!epoxy_is_desktop_gl(), !reach);
+    store.Open();
+    gui.Open(store.QuadIndices());
+    glGenBuffers(1, &views);
+    cells = std::move(with);
+    if (cells)
+        cells->Open(*this);
+    Check("opening the window");
+}
+
+void GraphicsDevice::Close()
+{
+    if (cells)
+        cells->Close();
+    cells.reset();
+    post.Close();
+    programs.Close();
+    store.Close();
+}
+
+void GraphicsDevice::Check(const char* during)
+{
+    GLenum error = GL_NO_ERROR;
+    for (GLenum next; (next = glGetError()) != GL_NO_ERROR && next != GL_CONTEXT_LOST;)
+        error = next;
+    if (error == GL_NO_ERROR || std::find(complaints.begin(), complaints.end(), during) != complaints.end())
+        return;
+    complaints.emplace_back(during);
+    Log::Error("OpenGL reports error {:#x} while {}.", error, during);
+}
+
+// ---- What programs see ----------------------------------------------------------------------------------------------
+
+void GraphicsDevice::SendViews(const FrameDescription& frame)
+{
+    std::vector<std::byte> blocks(std::max<size_t>(frame.views.size(), 1) * BlockStep);
+    for (size_t i = 0; i < frame.views.size(); ++i) {
+        const ViewBlock block = Block(frame, frame.views[i], post.Scene().size);
+        std::memcpy(&blocks[i * BlockStep], &block, sizeof block);
+    }
+    glBindBuffer(GL_UNIFORM_BUFFER, views);
+    glBufferData(GL_UNIFORM_BUFFER, static_cast<GLsizeiptr>(blocks.size()), blocks.data(), GL_STREAM_DRAW);
+    glBindBufferRange(GL_UNIFORM_BUFFER, 0, views, 0, BlockStep);
+}
+
+void GraphicsDevice::Share(ValueName name, uint32_t target, uint32_t texture)
+{
+    for (SharedTexture& known : shared)
+        if (known.name == name) {
+            known = {name, target, texture};
+            return;
+        }
+    shared.push_back({name, target, texture});
+}
+
+void GraphicsDevice::BindTextures(const GpuProgram& program, const FrameDescription& frame, const DrawBatch* batch)
+{
+    const auto find = [&](ValueName name) -> GpuStore::TextureCopy {
+        if (batch)
+            for (uint32_t i = 0; i < batch->valueCount; ++i)
+                if (const ValueDescription& value = frame.values[batch->values + i]; value.name == name && value.texture)
+                    return store.Texture(value.texture);
+        for (const ValueDescription& value : frame.globals)
+            if (value.name == name && value.texture)
+                return store.Texture(value.texture);
+        for (const SharedTexture& known : shared)
+            if (known.name == name)
+                return {known.target, known.texture};
+        return {0, 0};
+    };
+    for (const GpuProgram::Slot& slot : program.Slots()) {
+        if (slot.unit < 0)
+            continue;
+        GpuStore::TextureCopy texture = find(slot.name);
+        if (!texture.name)
+            texture = slot.type == GL_SAMPLER_3D ? GpuStore::TextureCopy{GL_TEXTURE_3D, store.White3D()} : GpuStore::TextureCopy{GL_TEXTURE_2D, store.White()};
+        glActiveTexture(GL_TEXTURE0 + slot.unit);
+        glBindTexture(texture.target, texture.name);
+    }
+}
+
+void GraphicsDevice::Use(GpuProgram& program, const FrameDescription& frame, int view)
+{
+    glUseProgram(program.Name());
+    glBindBufferRange(GL_UNIFORM_BUFFER, 0, views, view * BlockStep, BlockStep);
+    BindTextures(program, frame, nullptr);
+    if (program.globalsOf == frames)
+        return;
+    program.globalsOf = frames;
+    for (const ValueDescription& value : frame.globals)
+        if (const GpuProgram::Slot* slot = value.texture ? nullptr : program.Find(value.name))
+            GpuProgram::Set(*slot, {&frame.numbers[value.first], value.count});
+}
+
+// ---- Drawing --------------------------------------------------------------------------------------------------------
+
+void GraphicsDevice::DrawBatchCalls(const GpuProgram& program, const DrawBatch& batch)
+{
+    const int first = program.Uniform("First");
+    glFrontFace(batch.mirrored ? GL_CCW : GL_CW);
+    if (batch.shape == DrawBatch::Shape::Mesh) {
+        const GpuStore::MeshCopy* mesh = store.Mesh(batch.mesh);
+        if (!mesh)
+            return;
+        glUniform1i(first, static_cast<GLint>(batch.first));
+        glBindVertexArray(mesh->array);
+        glDrawElementsInstanced(GL_TRIANGLES, mesh->indexCount, mesh->indexType, nullptr, static_cast<GLsizei>(batch.count));
+    } else if (batch.shape == DrawBatch::Shape::Screen) {
+        glUniform1i(first, static_cast<GLint>(batch.first));
+        glBindVertexArray(store.EmptyArray());
+        glDrawArrays(GL_TRIANGLES, 0, 3);
+    } else {
+        const uint32_t stride = FrameWriter::Heads[static_cast<int>(batch.shape)] + batch.shader->vectors;
+        glBindVertexArray(store.QuadArray());
+        for (uint32_t done = 0; done < batch.count; done += GpuStore::QuadsPerCall) {
+            glUniform1i(first, static_cast<GLint>(batch.first + done * stride));
+            glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(std::min<uint32_t>(batch.count - done, GpuStore::QuadsPerCall)) * 6, GL_UNSIGNED_SHORT, nullptr);
+        }
+    }
+}
+
+void GraphicsDevice::DrawRange(const FrameDescription& frame, int view, BatchRange range, const char* extra)
+{
+    using Cull = ShaderFile::Cull;
+    using Depth = ShaderFile::Depth;
+    bool withDepth = true;
+    for (uint32_t i = range.first; i < range.end; ++i) {
+        const DrawBatch& batch = frame.batches[i];
+        const ShaderFile& shader = *batch.shader;
+        const int head = FrameWriter::Heads[static_cast<int>(batch.shape)];
+        GpuProgram& program = programs.Get(shader, fmt::format("{}#define STRIDE {}\n{}", Shapes[static_cast<int>(batch.shape)], head + shader.vectors, extra));
+        if (!program.Name())
+            continue;
+        if ((shader.soft > 0) == withDepth) {
+            withDepth = !withDepth;
+            glBindFramebuffer(GL_FRAMEBUFFER, withDepth ? post.Scene().framebuffer : post.WithoutDepth());
+        }
+        Use(program, frame, view);
+        if (batch.valueCount) {
+            BindTextures(program, frame, &batch);
+            for (uint32_t v = batch.valueCount; v-- > 0;) // overrides stand first and are written last
+                if (const ValueDescription& value = frame.values[batch.values + v]; !value.texture)
+                    if (const GpuProgram::Slot* slot = program.Find(value.name)) {
+                        GpuProgram::Set(*slot, {&frame.numbers[value.first], value.count});
+                        program.globalsOf = 0;
+                    }
+        }
+        if (shader.cull == Cull::Nothing || batch.shape != DrawBatch::Shape::Mesh)
+            glDisable(GL_CULL_FACE);
+        else
+            glEnable(GL_CULL_FACE);
+        glCullFace(shader.cull == Cull::Front ? GL_FRONT : GL_BACK);
+        glDepthMask(shader.depth == Depth::Write);
+        glDepthFunc(shader.depth == Depth::Ignore ? GL_ALWAYS : GL_GEQUAL);
+        DrawBatchCalls(program, batch);
+    }
+    if (!withDepth)
+        glBindFramebuffer(GL_FRAMEBUFFER, post.Scene().framebuffer);
+}
+
+void GraphicsDevice::DrawDepth(const FrameDescription& frame, int view)
+{
+    DrawRange(frame, view, frame.views[view].opaque, "#define DEPTH_ONLY\n");
+    ReadyForOpaque();
+}
+
+void GraphicsDevice::DrawView(const FrameDescription& frame, int number)
+{
+    const ViewDescription& view = frame.views[number];
+    glBindFramebuffer(GL_FRAMEBUFFER, post.Scene().framebuffer);
+    glViewport(0, 0, post.Scene().size.x, post.Scene().size.y);
+    ReadyForOpaque();
+    const Vec4 behind = view.clear == Camera::Clear::Sky ? frame.around.fogColor : view.background;
+    glClearColor(behind.r, behind.g, behind.b, 1);
+    glClearDepth(0);
+    const bool everything = view.clear == Camera::Clear::Sky || view.clear == Camera::Clear::Color;
+    if (view.clear != Camera::Clear::Nothing)
+        glClear(GL_DEPTH_BUFFER_BIT | (everything ? GL_COLOR_BUFFER_BIT : 0));
+    if (cells)
+        cells->Draw(frame, number);
+    Check("drawing cells");
+    DrawRange(frame, number, view.opaque);
+    DrawRange(frame, number, view.sky);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    DrawRange(frame, number, view.transparent);
+    DrawRange(frame, number, view.additive);
+    Check("drawing the scene");
+}
+
+void GraphicsDevice::DrawEffect(const FrameDescription& frame, int view, const EffectDescription& effect)
+{
+    const PostChain::Target* source = &post.Scene();
+    for (int pass = 0; pass < effect.passes; ++pass) {
+        const bool last = pass == effect.passes - 1;
+        const PostChain::Target* target = last ? nullptr : &post.Effect(pass & 1);
+        const Int2 size = target ? target->size : post.Scene().size;
+        GpuProgram& program = programs.Get(*effect.batch.shader, fmt::format("#define SCREEN\n#define STRIDE {}\n#define PASS {}\n", effect.batch.shader->vectors, pass));
+        if (!program.Name())
+            return;
+        glBindFramebuffer(GL_FRAMEBUFFER, target ? target->framebuffer : post.WithoutDepth());
+        glViewport(0, 0, size.x, size.y);
+        if (last)
+            glEnable(GL_BLEND);
+        else
+            glDisable(GL_BLEND);
+        Share("Source", GL_TEXTURE_2D, source->color);
+        Use(program, frame, view);
+        BindTextures(program, frame, &effect.batch);
+        DrawBatchCalls(program, effect.batch);
+        source = target;
+    }
+}
+
+void GraphicsDevice::Draw(const FrameDescription& frame, float scale)
+{
+    ++frames;
+    post.Resize(glm::max(Int2(Vec2(frame.size) * scale), Int2{1}));
+    store.Receive(frame);
+    SendViews(frame);
+    Share("Table", GL_TEXTURE_2D, store.Table());
+    Share("SceneDepth", GL_TEXTURE_2D, post.Depth());
+    Check("taking in meshes and textures");
+    if (cells)
+        cells->Prepare(frame);
+    Check("preparing cells");
+    int last = -1;
+    for (int i = 0; i < static_cast<int>(frame.views.size()); ++i)
+        if (!frame.views[i].castersOnly)
+            DrawView(frame, last = i);
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_CULL_FACE);
+    if (last >= 0)
+        for (const EffectDescription& effect : frame.effects)
+            DrawEffect(frame, last, effect);
+    Check("drawing effects");
+    if (frame.bloom)
+        post.Glow(programs, store);
+    Finish(frame, 0);
+    Check("finishing the picture");
+}
+
+void GraphicsDevice::Finish(const FrameDescription& frame, uint32_t framebuffer)
+{
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    glViewport(0, 0, frame.size.x, frame.size.y);
+    post.Develop(programs, store, frame.bloom, frame.distortion);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    for (int i = 0; i < static_cast<int>(frame.views.size()); ++i)
+        DrawRange(frame, i, frame.views[i].overlay);
+    glDisable(GL_CULL_FACE);
+    gui.Draw(frame.gui, frame.size, programs, store);
+}
+
+Picture GraphicsDevice::Capture(const FrameDescription& frame)
+{
+    Picture picture{frame.size};
+    picture.pixels.resize(static_cast<size_t>(frame.size.x) * frame.size.y * 4);
+    GLuint color, framebuffer;
+    glGenRenderbuffers(1, &color);
+    glBindRenderbuffer(GL_RENDERBUFFER, color);
+    glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, frame.size.x, frame.size.y);
+    glGenFramebuffers(1, &framebuffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, color);
+    glDisable(GL_DEPTH_TEST);
+    Finish(frame, framebuffer);
+    for (int row = 0; row < frame.size.y; ++row) // OpenGL's first row is the lowest
+        glReadPixels(0, frame.size.y - 1 - row, frame.size.x, 1, GL_RGBA, GL_UNSIGNED_BYTE, &picture.pixels[static_cast<size_t>(row) * frame.size.x * 4]);
+    glDeleteFramebuffers(1, &framebuffer);
+    glDeleteRenderbuffers(1, &color);
+    Check("taking a picture");
+    return picture;
+}
+
+} // namespace Engine

@@ -1,0 +1,28 @@
+#include "engine/render/Material.h"
+
+#include "engine/core/Log.h"
+#include "engine/render/ShaderFile.h"
+
+namespace Engine {
+
+std::shared_ptr<Material> Material::Create(std::string_view shader, std::string name)
+{
+    std::shared_ptr<Material> made(new Material);
+    made->name = std::move(name);
+    made->file = ShaderFile::Find(shader);
+    if (!made->file) {
+        Log::Error("[Korvane] Shader '{}' not found.", shader);
+        made->file = ShaderFile::Find("Unlit");
+    }
+    return made;
+}
+
+bool Material::ShaderExists(std::string_view shader) { return ShaderFile::Find(shader) != nullptr; }
+
+const std::string& Material::Shader() const
+{
+    static const std::string none;
+    return file ? file->name : none;
+}
+
+} // namespace Engine

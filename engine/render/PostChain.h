@@ -1,0 +1,47 @@
+#pragma once
+#include "engine/core/Math.h"
+
+#include <array>
+#include <cstdint>
+
+namespace Engine {
+
+class GpuPrograms;
+class GpuStore;
+
+/// The pictures between the scene and the screen: the scene's light and depth at its own resolution, half-sized ones for
+/// effects, and the spreading glow of what is bright.
+class PostChain {
+public:
+    struct Target {
+        Int2 size{0};
+        uint32_t framebuffer = 0, color = 0;
+    };
+
+    /// The scene's size; true where it is new.
+    void Resize(Int2 size);
+    void Close();
+
+    const Target& Scene() const { return scene; }
+    uint32_t Depth() const { return depth; }
+    /// The scene without its depth buffer, for who reads that.
+    uint32_t WithoutDepth() const { return withoutDepth; }
+    const Target& Effect(int which); ///< 0 or 1, half the scene's size
+
+    void Glow(GpuPrograms& programs, const GpuStore& store);
+    /// Develops the scene's light into the framebuffer that is bound.
+    void Develop(GpuPrograms& programs, const GpuStore& store, bool glow, float distortion);
+
+private:
+    static constexpr int GlowLevels = 4;
+
+    Target Make(Int2 size) const;
+    void Drop(Target& target) const;
+
+    Target scene;
+    uint32_t depth = 0, withoutDepth = 0;
+    std::array<Target, 2> effects;
+    std::array<Target, GlowLevels> glows; ///< from a quarter of the scene's size down
+};
+
+} // namespace Engine

@@ -1,0 +1,132 @@
+#include "engine/render/RenderThread.h"
+
+#include "engine/core/Log.h"
+#include "engine/core/Time.h"
+#include "engine/render/GraphicsDevice.h"
+#include "engine/render/ScenePass.h"
+
+#include <SDL.h>
+#include <epoxy/gl.h>
+
+namespace Engine {
+namespace {
+
+constexpr float SlowFrame = 15.5f, FastFrame = 10.5f; ///< milliseconds that lower and raise the scene's resolution
+constexpr float ScaleStep = 0.125f, SmallestScale = 0.5f;
+constexpr int FramesBeforeLower = 15, FramesBeforeRaise = 120; ///< since the last change: each one is seen
+
+} // namespace
+
+bool RenderThread::Open(SDL_Window* window, std::unique_ptr<ScenePass> cells, float fixedScale)
+{
+    SDL_GLContext context = SDL_GL_CreateContext(window);
+    if (!context)
+        return false;
+    SDL_GL_MakeCurrent(window, nullptr);
+    steers = fixedScale <= 0;
+    scale = steers ? 1 : fixedScale;
+    ending = false;
+    next = 0;
+    frames = {};
+    frames[1].slot = 1;
+    thread = std::thread([this, window, context, with = std::move(cells)]() mutable { Work(window, context, std::move(with)); });
+    return true;
+}
+
+void RenderThread::Work(SDL_Window* window, void* context, std::unique_ptr<ScenePass> cells)
+{
+    SDL_GL_MakeCurrent(window, context);
+    SDL_GL_SetSwapInterval(1);
+    GraphicsDevice device;
+    device.Open(std::move(cells));
+    std::unique_lock guard(lock);
+    while (true) {
+        changed.wait(guard, [&] { return task || ending; });
+        if (!task)
+            break;
+        guard.unlock();
+        task(device);
+        guard.lock();
+        task = nullptr;
+        changed.notify_all();
+    }
+    device.Close();
+    SDL_GL_MakeCurrent(window, nullptr);
+    SDL_GL_DeleteContext(context);
+}
+
+void RenderThread::Wait(std::unique_lock<std::mutex>& guard)
+{
+    changed.wait(guard, [&] { return !task; });
+}
+
+void RenderThread::Close()
+{
+    if (!thread.joinable())
+        return;
+    {
+        std::unique_lock guard(lock);
+        Wait(guard);
+        ending = true;
+        changed.notify_all();
+    }
+    thread.join();
+    frames = {}; // lets go of textures
+}
+
+void RenderThread::Submit()
+{
+    std::unique_lock guard(lock);
+    Wait(guard);
+    task = [this, &frame = frames[next]](GraphicsDevice& device) { Show(device, SDL_GL_GetCurrentWindow(), frame); };
+    next ^= 1;
+    changed.notify_all();
+}
+
+Picture RenderThread::Capture()
+{
+    Picture picture;
+    std::unique_lock guard(lock);
+    Wait(guard);
+    task = [&](GraphicsDevice& device) { picture = device.Capture(frames[next ^ 1]); };
+    changed.notify_all();
+    Wait(guard);
+    return picture;
+}
+
+RenderThread::Times RenderThread::LastTimes()
+{
+    const std::lock_guard guard(lock);
+    return times;
+}
+
+void RenderThread::Show(GraphicsDevice& device, SDL_Window* window, const FrameDescription& frame)
+{
+    const double began = Time::Real();
+    device.Draw(frame, scale);
+    const double described = Time::Real();
+    glFinish(); // the thread has nothing else to do, and so knows what the picture took
+    const double finished = Time::Real();
+    {
+        const std::lock_guard guard(lock);
+        times = {static_cast<float>(described - began) * 1000, static_cast<float>(finished - described) * 1000, scale};
+    }
+    if (steers)
+        SteerScale(static_cast<float>(finished - began) * 1000);
+    SDL_GL_SwapWindow(window);
+}
+
+void RenderThread::SteerScale(float milliseconds)
+{
+    smoothed += (milliseconds - smoothed) * 0.1f;
+    ++sinceChange;
+    const float before = scale;
+    if (smoothed > SlowFrame && sinceChange > FramesBeforeLower)
+        scale = std::max(scale - ScaleStep, SmallestScale);
+    else if (smoothed < FastFrame && sinceChange > FramesBeforeRaise)
+        scale = std::min(scale + ScaleStep, 1.0f);
+    if (scale != before)
+        sinceChange = 0;
+}
+
+} // namespace Engine

@@ -1,0 +1,57 @@
+#pragma once
+#include "engine/render/FrameDescription.h"
+#include "engine/render/Png.h"
+
+#include <array>
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <thread>
+
+struct SDL_Window;
+
+namespace Engine {
+
+class GraphicsDevice;
+class ScenePass;
+
+/// OpenGL's thread. The game fills one description while the other is drawn, and waits only when it is a whole picture
+/// ahead.
+class RenderThread {
+public:
+    /// What the last finished picture took, in milliseconds.
+    struct Times {
+        float draw = 0, finish = 0; ///< describing it to OpenGL; until the last pixel stood
+        float scale = 1;            ///< of the scene's resolution
+    };
+
+    ~RenderThread() { Close(); }
+    bool Open(SDL_Window* window, std::unique_ptr<ScenePass> cells, float fixedScale); ///< a scale of 0 follows the frame time
+    void Close();
+    bool IsOpen() const { return thread.joinable(); }
+
+    FrameDescription& Next() { return frames[next]; }
+    void Submit();
+    Picture Capture(); ///< of what was submitted last
+    Times LastTimes();
+
+private:
+    void Work(SDL_Window* window, void* context, std::unique_ptr<ScenePass> cells);
+    void Show(GraphicsDevice& device, SDL_Window* window, const FrameDescription& frame);
+    void SteerScale(float milliseconds);
+    void Wait(std::unique_lock<std::mutex>& guard); ///< until the thread has nothing to do
+
+    std::array<FrameDescription, 2> frames;
+    int next = 0;
+    std::thread thread;
+    std::mutex lock;
+    std::condition_variable changed;
+    std::function<void(GraphicsDevice&)> task; ///< what the thread is to do, or does
+    bool ending = false;
+    Times times;
+    float scale = 1, smoothed = 0;
+    int sinceChange = 0;
+    bool steers = false;
+};
+
+} // namespace Engine

@@ -1,0 +1,49 @@
+#include "engine/render/Texture.h"
+
+#include "engine/core/Log.h"
+#include "engine/core/Resources.h"
+#include "engine/render/FrameDescription.h"
+#include "engine/render/Png.h"
+
+#include <cstring>
+#include <glm/gtc/packing.hpp>
+
+namespace Engine {
+
+size_t Texture::Bytes() const
+{
+    static constexpr size_t Sizes[] = {4, 8, 1, 2}; // in the order of Format
+    return static_cast<size_t>(size.x) * size.y * size.z * Sizes[static_cast<int>(options.format)];
+}
+
+std::shared_ptr<Texture> Texture::Create(Int3 size, const Options& options, std::span<const std::byte> pixels)
+{
+    std::shared_ptr<Texture> texture(new Texture(glm::max(size, Int3{1}), options));
+    texture->Upload(pixels);
+    return texture;
+}
+
+void Texture::Upload(std::span<const std::byte> from)
+{
+    auto fresh = std::make_shared<std::vector<std::byte>>(Bytes()); // what is missing stays black
+    std::memcpy(fresh->data(), from.data(), std::min(from.size(), fresh->size()));
+    pixels = std::move(fresh);
+    twin.Changed();
+}
+
+TextureUpload Texture::Describe() const { return {twin.Id(), size, options, pixels}; }
+
+std::shared_ptr<Texture> Texture::Load(std::string_view resource)
+{
+    const auto file = Resources::Load(resource);
+    const Picture picture = file ? Png::Read(*file) : Picture{};
+    if (picture.pixels.empty()) {
+        Log::Error("Picture '{}' {}.", resource, file ? "is broken" : "is missing");
+        return nullptr;
+    }
+    return Create(Int3(picture.size, 1), {.mipmaps = true}, std::as_bytes(std::span(picture.pixels)));
+}
+
+uint16_t ToHalf(float value) { return glm::packHalf1x16(value); }
+
+} // namespace Engine

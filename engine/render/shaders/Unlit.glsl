@@ -1,0 +1,5 @@
+//: value _BaseColor 1 1 1 1
+// A flat colour. Whatever lacks a shader of its own looks like this.
+uniform sampler2D _BaseMap;
+
+vec4 Fragment() { return _BaseColor * Tint * texture(_BaseMap, Uv.xy); }

@@ -1,0 +1,101 @@
+#include "engine/render/RenderWorld.h"
+#include "tests/Play.h"
+#include "tests/RenderScene.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+
+using namespace Engine;
+
+namespace {
+
+constexpr Color White{1, 1, 1, 1}, Red{1, 0, 0, 1}, Green{0, 1, 0, 1};
+
+/// The colour in the middle of the picture that the scene shows now.
+Int3 Middle(Play& play)
+{
+    play.Frame();
+    const Picture picture = RenderWorld::The().Capture();
+    const uint8_t* pixel = picture.At(picture.size.x / 2, picture.size.y / 2);
+    return {pixel[0], pixel[1], pixel[2]};
+}
+
+MeshRenderer& Flat(std::shared_ptr<Mesh> mesh, Vec3 at, Color color)
+{
+    auto& flat = SceneObject::Create("Flat").Add<MeshRenderer>();
+    flat.mesh = std::move(mesh);
+    flat.material = Material::Create("Unlit", "Flat");
+    flat.overrides.Set("_BaseColor", color);
+    flat.Pose().SetPosition(at);
+    return flat;
+}
+
+/// Two triangles that turn clockwise for who looks along +z.
+std::shared_ptr<Mesh> Sheet(float half)
+{
+    static constexpr Mesh::Field Layout[] = {{Mesh::Attribute::Position, Mesh::Type::Float3, 0}};
+    const Vec3 corners[] = {{-half, -half, 0}, {-half, half, 0}, {half, half, 0}, {half, -half, 0}};
+    const uint16_t indices[] = {0, 1, 2, 0, 2, 3};
+    auto sheet = Mesh::Create("Sheet");
+    sheet->SetVertices<Vec3>(Layout, corners);
+    sheet->SetIndices(std::span<const uint16_t>(indices));
+    return sheet;
+}
+
+} // namespace
+
+TEST(Render, ShowsOnlyTrianglesThatTurnClockwise)
+{
+    Play play(true);
+    RenderScene scene;
+    MeshRenderer& sheet = Flat(Sheet(1), {0, 0, 3}, Green);
+    EXPECT_GT(Middle(play).g, 200);
+    sheet.Pose().SetRotation(Euler(0, 180, 0));
+    EXPECT_EQ(Middle(play), Int3(0));
+    sheet.Pose().SetLocalScale(Vec3{-1, 1, 1}); // mirrored along itself it still looks away ...
+    EXPECT_EQ(Middle(play), Int3(0));
+    sheet.Pose().SetLocalScale(Vec3{1, 1, -1}); // ... and mirrored through itself toward the camera
+    EXPECT_GT(Middle(play).g, 200);
+    EXPECT_TRUE(play.Complaints().empty());
+}
+
+TEST(Render, TellsSurfacesApart18MillimetresBehindEachOtherAt200Metres)
+{
+    Play play(true);
+    Scenes::Around().fog = false;
+    RenderScene scene;
+    scene.camera.nearest = 0.05f;
+    scene.camera.farthest = 12000;
+    Flat(Sheet(4000), {0, 0, 11000}, White); // scenery behind it all
+    const Quat slanted = Euler(35, 50, 0);
+    Flat(Sheet(200), {0, 0, 200}, Green).Pose().SetRotation(slanted);
+    Flat(Sheet(200), Vec3{0, 0, 200} + slanted * Vec3{0, 0, 0.018f}, Red).Pose().SetRotation(slanted);
+    play.Frame();
+    const Picture picture = RenderWorld::The().Capture();
+    int red = 0, green = 0;
+    for (size_t i = 0; i < picture.pixels.size(); i += 4) {
+        red += picture.pixels[i] > 100 && picture.pixels[i + 1] < 100;
+        green += picture.pixels[i + 1] > 100 && picture.pixels[i] < 100;
+    }
+    EXPECT_GT(green, 10000);
+    EXPECT_EQ(red, 0);
+}
+
+TEST(Render, WritesScreenshots)
+{
+    Play play(true);
+    RenderScene scene;
+    Flat(Sheet(1), {0, 0, 3}, Green);
+    play.Frame();
+    const std::string path = (std::filesystem::temp_directory_path() / "korvane-screenshot.png").string();
+    ASSERT_TRUE(App::Screenshot(path));
+    std::ifstream file(path, std::ios::binary);
+    const std::string bytes{std::istreambuf_iterator<char>(file), {}};
+    const Picture picture = Png::Read(std::as_bytes(std::span(bytes)));
+    ASSERT_EQ(picture.size, Int2(320, 180));
+    EXPECT_GT(picture.At(160, 90)[1], 200);
+    EXPECT_LT(picture.At(10, 10)[1], 20);
+    std::filesystem::remove(path);
+    EXPECT_FALSE(App::Screenshot("/nowhere/at/all.png"));
+}
