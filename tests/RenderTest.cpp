@@ -1,3 +1,7 @@
+#include "engine/core/Random.h"
+#include "engine/core/Scenes.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Particles.h"
 #include "engine/render/RenderWorld.h"
 #include "tests/Play.h"
 #include "tests/RenderScene.h"
@@ -98,4 +102,28 @@ TEST(Render, WritesScreenshots)
     EXPECT_LT(picture.At(10, 10)[1], 20);
     std::filesystem::remove(path);
     EXPECT_FALSE(App::Screenshot("/nowhere/at/all.png"));
+}
+
+TEST(Particles, BounceOffWhatIsSolidAndDie)
+{
+    Play play;
+    SceneObject& floor = SceneObject::Create("Floor");
+    floor.Add<BoxCollider>().Set({0, -0.5f, 0}, {100, 1, 100});
+    auto& sparks = SceneObject::Create("Sparks").Add<ParticleSystem>();
+    sparks.most = 300;
+    sparks.gravity = 1;
+    sparks.collides = true;
+    play.Frame();
+    for (int i = 0; i < 400; ++i)
+        sparks.Emit({.position = {0, 1, 0}, .velocity = EffectRandom().OnUnitSphere() * 15.0f, .size = 0.05f, .life = 2});
+    EXPECT_EQ(sparks.Alive(), 300);
+    float lowest = 1;
+    for (int i = 0; i < 64; ++i) {
+        play.Frame();
+        lowest = std::min(lowest, sparks.WorldBounds().min.y);
+    }
+    EXPECT_GT(lowest, -0.11f); // its own size is counted in
+    EXPECT_GT(sparks.Alive(), 100);
+    play.Seconds(1);
+    EXPECT_EQ(sparks.Alive(), 0);
 }

@@ -31,7 +31,8 @@ void Start(const Options& with)
         Engine::Settings::OpenInMemory();
     else
         Engine::Settings::Open(options.settingsFile);
-    drawing = options.draw && RenderWorld::The().Open({options.width, options.height, options.headless, options.fullscreen, options.title});
+    const float scale = options.frameSeconds > 0 ? 1 : 0; // runs that repeat exactly give the same pictures, however long they take
+    drawing = options.draw && RenderWorld::The().Open({options.width, options.height, options.headless, options.fullscreen, options.title, scale});
     AudioDevice::Open(options.headless);
     InputDevices::Open();
     Hooks::RunLoadHooks();

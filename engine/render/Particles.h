@@ -27,20 +27,35 @@ public:
     float bounce = 0.35f, dampen = 0.25f, lifeLost = 0.15f;
 
     void Emit(const Particle& particle);
-    int Alive() const;
+    int Alive() const { return static_cast<int>(alive.size()); }
     void Clear();
-    Bounds WorldBounds() const override;
 
-    ParticleSystem();
-    ~ParticleSystem() override;
+    Bounds WorldBounds() const override { return bounds; }
+    void Describe(FrameWriter& writer) override;
+    void WriteRecords(const RecordSpace& records, const ViewDescription& view) const override;
+
+    ParticleSystem() { castsShadows = receivesShadows = false; }
 
 protected:
     void LateUpdate() override;
 
 private:
-    friend class RenderWorld;
-    struct State;
-    std::unique_ptr<State> state;
+    struct Live {
+        Particle now;
+        float age = 0;
+        // The way ahead is looked at now and then, not in every frame. What was seen, by age:
+        float lookAgain = 0, meets = INFINITY;
+        Vec3 place{0}, wall{0}; ///< where it meets something, and that thing's normal
+        bool rests = false;
+    };
+
+    void Move(Live& particle, float seconds) const;
+    void Look(Live& particle, float seconds) const;
+    void Bounce(Live& particle) const;
+    Vec3 Wandering(Vec3 place) const;
+
+    std::vector<Live> alive;
+    Bounds bounds;
 };
 
 } // namespace Engine

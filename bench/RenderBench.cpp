@@ -1,0 +1,58 @@
+#include "engine/core/Clock.h"
+#include "engine/core/Random.h"
+#include "engine/core/Stage.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Particles.h"
+#include "tests/Play.h"
+
+#include <benchmark/benchmark.h>
+
+using namespace Engine;
+
+namespace {
+
+/// A hall of cells, 32 m square and 16 m high, with pillars.
+void BuildHall()
+{
+    auto& hall = SceneObject::Create("Hall").Add<CellCollider>();
+    const Int3 cells{128, 64, 128};
+    hall.Resize(cells, 0.25f);
+    for (int z = 0; z < 8; ++z)
+        for (int y = 0; y < 4; ++y)
+            for (int x = 0; x < 8; ++x) {
+                ChunkMask mask{};
+                const bool pillar = x % 3 == 1 && z % 3 == 1;
+                for (int row = 0; row < 256; ++row) {
+                    const int high = y * 16 + (row & 15), deep = row >> 4;
+                    const bool wall = high < 4 || high > 60 || (z == 0 && deep < 2) || (z == 7 && deep > 13);
+                    mask[row] = wall ? 0xFFFF : (x == 0 ? 3 : 0) | (x == 7 ? 0xC000 : 0) | (pillar && deep > 5 && deep < 10 ? 0x03C0 : 0);
+                }
+                hall.Grid().SetMask({x, y, z}, mask);
+            }
+    hall.Renewed({0, 0, 0}, cells);
+}
+
+/// Four thousand sparks that fly through it.
+void Sparks(benchmark::State& state)
+{
+    Play play;
+    BuildHall();
+    auto& sparks = SceneObject::Create("Sparks").Add<ParticleSystem>();
+    sparks.most = 4000;
+    sparks.gravity = 1;
+    sparks.collides = state.range(0) != 0;
+    Random& dice = EffectRandom();
+    play.Frame();
+    for (auto _ : state) {
+        state.PauseTiming();
+        while (sparks.Alive() < 4000)
+            sparks.Emit({.position = Vec3{16, 5, 16} + dice.InUnitSphere() * 2.0f, .velocity = dice.InUnitSphere() * 20.0f, .life = dice.Range(0.3f, 1.2f)});
+        Clock::The().Advance(1.0f / 60);
+        state.ResumeTiming();
+        Stage::The().Call(Phase::LateUpdate);
+    }
+}
+
+} // namespace
+
+BENCHMARK(Sparks)->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond)->UseRealTime();
