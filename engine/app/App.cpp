@@ -1,5 +1,6 @@
 #include "engine/app/App.h"
 
+#include "engine/app/Window.h"
 #include "engine/audio/AudioDevice.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Hooks.h"
@@ -31,6 +32,7 @@ void Start(const Options& with)
         Engine::Settings::OpenInMemory();
     else
         Engine::Settings::Open(options.settingsFile);
+    Window::Resized(options.width, options.height); // holds where no window opens
     const float scale = options.frameSeconds > 0 ? 1 : 0; // runs that repeat exactly give the same pictures, however long they take
     drawing = options.draw && RenderWorld::The().Open({options.width, options.height, options.headless, options.fullscreen, options.title, scale});
     AudioDevice::Open(options.headless);

@@ -1,10 +1,12 @@
 #pragma once
+#include "engine/core/Math.h"
+#include "engine/render/FrameDescription.h"
+
+#include <memory>
 
 namespace Engine {
 
-struct GuiDrawList;
-
-/// The frame loop's side of `Gui`.
+/// The frame loop's side of `Gui`: collects quads and hands them to the picture in as few draw calls as can be.
 namespace GuiPass {
 
 void Begin();
@@ -12,6 +14,18 @@ void NextDrawer(); ///< another component draws: depth and tint begin anew
 void End();        ///< sorts the frame's drawings by depth
 /// What stands after `End`. The picture swaps its old list for this one, so that both keep their memory.
 GuiDrawList& Drawn();
+
+struct Pen {
+    int depth = 0;
+    Color tint{1};
+};
+Pen& CurrentPen();
+
+using Vertex = GuiDrawList::Vertex;
+using Corners = std::array<Vertex, 4>; ///< in turn around the quad
+void Add(const Corners& corners, const std::shared_ptr<Texture>& picture);
+/// Of the glyph atlas; `uv` counts texels, since the atlas may still grow in this frame.
+void AddFromAtlas(const Corners& corners);
 
 } // namespace GuiPass
 } // namespace Engine

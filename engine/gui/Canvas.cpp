@@ -1,0 +1,74 @@
+#include "engine/gui/Canvas.h"
+
+#include "engine/gui/Gui.h"
+
+namespace Engine {
+
+Canvas::Control& Canvas::Add(Control control) { return controls.emplace_back(std::move(control)); }
+
+void Canvas::Fit(Vec2 screen, const Rect& safePart)
+{
+    constexpr Vec2 Sheet{1920, 1080};
+    scale = std::sqrt(screen.x / Sheet.x * screen.y / Sheet.y); // width and height count alike
+    safe = safePart;
+}
+
+Rect Canvas::Area(const Control& control) const
+{
+    const Rect frame = control.on ? Area(*control.on) : safe;
+    const Vec2 frameSize{frame.width, frame.height};
+    const Vec2 size = control.size * scale + control.stretch * frameSize;
+    const Vec2 centre{frame.x + control.anchor.x * frameSize.x + control.position.x * scale,
+                      frame.y + (1 - control.anchor.y) * frameSize.y - control.position.y * scale};
+    return {centre.x - size.x / 2, centre.y - size.y / 2, size.x, size.y};
+}
+
+const Canvas::Control* Canvas::Topmost(Vec2 at) const
+{
+    for (auto control = controls.rbegin(); control != controls.rend(); ++control)
+        if (control->shown && control->onFinger && Area(*control).Contains(at))
+            return &*control;
+    return nullptr;
+}
+
+void Canvas::Tell(const Grip& grip, const TouchPoint& touch) const
+{
+    const Rect area = Area(*grip.control);
+    const Vec2 fromCentre = touch.position - Vec2{area.x + area.width / 2, area.y + area.height / 2};
+    const Vec2 moved = touch.position - grip.last;
+    grip.control->onFinger({touch.phase, Vec2{fromCentre.x, -fromCentre.y} / scale, {moved.x, -moved.y}});
+}
+
+void Canvas::Touch(const std::vector<TouchPoint>& touches)
+{
+    for (const TouchPoint& touch : touches) {
+        if (touch.phase == TouchPoint::Phase::Began)
+            if (const Control* control = Topmost(touch.position))
+                grips.push_back({touch.id, control, touch.position});
+        const auto grip = std::ranges::find(grips, touch.id, &Grip::finger);
+        if (grip == grips.end())
+            continue;
+        const Grip before = *grip;
+        grip->last = touch.position;
+        if (touch.phase == TouchPoint::Phase::Ended)
+            grips.erase(grip);
+        Tell(before, touch); // last, since it may open a menu that lets all fingers go
+    }
+}
+
+void Canvas::LetGo() { grips.clear(); }
+
+void Canvas::Draw() const
+{
+    for (const Control& control : controls) {
+        if (!control.shown)
+            continue;
+        const Rect area = Area(control);
+        if (control.color.a > 0)
+            Gui::Box(area, control.color);
+        if (!control.label.empty())
+            Gui::Label(area, control.label, {.size = Round(control.labelSize * scale), .anchor = Anchor::Centre});
+    }
+}
+
+} // namespace Engine

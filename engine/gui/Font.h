@@ -1,0 +1,34 @@
+#pragma once
+#include "engine/core/Math.h"
+
+#include <cstdint>
+#include <vector>
+
+struct FT_FaceRec_;
+
+namespace Engine {
+
+/// The game's typeface, DejaVu Sans Condensed, or the nearest thing to it that is installed. Without one, text takes its
+/// room but stays invisible.
+class Font {
+public:
+    static Font& Get(bool bold);
+
+    struct Picture {
+        Int2 size{0};
+        Int2 offset{0}; ///< from the pen on the base line to the upper left corner, up positive
+        float advance = 0;
+        std::vector<uint8_t> coverage; ///< row by row from the top
+    };
+    Picture Draw(char32_t sign, int emPixels);
+    float Ascent() const { return ascent; } ///< shares of the em height
+    float LineHeight() const { return lineHeight; }
+
+private:
+    explicit Font(bool bold);
+
+    FT_FaceRec_* face = nullptr; ///< none: no font was found
+    float ascent = 0.93f, lineHeight = 1.164f;
+};
+
+} // namespace Engine
