@@ -3,13 +3,14 @@
 #include "engine/render/Renderer.h"
 
 #include <array>
+#include <functional>
 
 namespace Engine {
 
 /// One corner of a face of cells, 20 bytes. The shader "Korvane/VoxelLit" unpacks it.
 struct CellVertex {
     uint16_t x = 0, y = 0, z = 0; ///< in cells from the grid's corner
-    uint16_t face = 0;            ///< 0..5 for +x −x +y −y +z −z; bits 3..5: x, y, z lies on the chunk's far side
+    uint16_t face = 0;            ///< 0..5 for +x −x +y −y +z −z
     uint32_t color = 0;           ///< r, g, b, smoothness, a byte each from the lowest
     uint32_t emission = 0;        ///< 9 bits each r, g, b and a shared exponent (`PackEmission`)
     uint32_t surface = 0;         ///< pattern code, metallic, jitter, weathering, a byte each from the lowest
@@ -27,6 +28,7 @@ struct CellFaces {
     bool operator==(const CellFaces&) const = default;
 };
 
+/// Never changed once it is shown: the thread that draws may be reading it. A new picture is a new chunk.
 struct CellChunk {
     CellFaces near; ///< with dark corners
     CellFaces far;  ///< merged more coarsely, without them; empty: `near` serves at all distances
@@ -40,6 +42,10 @@ struct CellChunk {
 class CellRenderer : public Renderer {
 public:
     void Resize(Int3 cells, float cellSize, int chunkSize = 16);
+    /// Takes size and chunks of another, which may go afterwards.
+    void CopyFrom(const CellRenderer& other);
+    /// New colours (r, g, b, smoothness as in `CellVertex::color`) for every corner, in chunks of this renderer's own.
+    void Recolour(const std::function<uint32_t(uint32_t)>& change);
     Int3 Cells() const { return cells; }
     float CellSize() const { return cellSize; }
     Int3 Chunks() const { return chunks; }
@@ -49,21 +55,28 @@ public:
     int ChunksShown() const;   ///< chunks that have faces
     int TriangleCount() const;
 
+    /// The grid must live as long as the renderer, or until another (or none) is set.
     void SetSolid(const SolidityGrid* grid) { solid = grid; }
-    void Renewed(Int3 minCell, Int3 maxCell); ///< after a carve: openings and lamplight are looked at anew there
+    /// After a carve: openings and lamplight are looked at anew from `minCell` to before `endCell`.
+    void Renewed(Int3 minCell, Int3 endCell);
 
     Bounds WorldBounds() const override;
 
 private:
     friend class CellScene;
-    friend class RenderWorld;
+    struct CellBox { Int3 min, end; };
+
+    size_t ChunkIndex(Int3 chunk) const { return chunk.x + static_cast<size_t>(chunks.x) * (chunk.y + static_cast<size_t>(chunks.y) * chunk.z); }
+    const std::vector<Int3>& Shown(); ///< the chunks that have faces
+
     Int3 cells{0}, chunks{0};
     float cellSize = 0.25f;
     int chunkSize = 16;
     std::vector<std::shared_ptr<const CellChunk>> faces;
-    std::vector<uint32_t> versions; ///< of each chunk, for who keeps copies
+    std::vector<Int3> shown;
+    bool shownIsStale = false;
     const SolidityGrid* solid = nullptr;
-    uint32_t version = 0;
+    std::vector<CellBox> renewed; ///< since the scene last looked
 };
 
 } // namespace Engine

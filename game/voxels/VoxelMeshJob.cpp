@@ -1,5 +1,6 @@
 #include "game/voxels/VoxelMeshJob.h"
 
+#include "game/voxels/BitMesher.h"
 #include "game/voxels/PlainMesher.h"
 
 #include <algorithm>
@@ -8,7 +9,6 @@ namespace Korvane::Voxels {
 
 namespace {
 
-constexpr float GlowingFrom = 0.15f;    ///< an emission channel above this makes a lamp of a material
 constexpr float HotDarkening = 0.38f;   ///< share of its colour that a fully hot or scorched cell loses
 constexpr float CornerShade[4] = {0.36f, 0.54f, 0.76f, 1};
 
@@ -19,25 +19,22 @@ uint32_t RoundedByte(float share) { return static_cast<uint32_t>(Clamp01(share) 
 
 VoxelMeshJob::Result VoxelMeshJob::Execute() const
 {
-    PlainMesher mesher(*this);
-    Result result;
-    if (chunkSize == SolidityGrid::ChunkSize)
-        result.solid = mesher.Solid();
-    auto faces = std::make_shared<CellChunk>();
-    faces->near = mesher.Mesh(ambientOcclusion);
-    if (greedy && ambientOcclusion)
-        faces->far = mesher.Mesh(false);
-    // Where no corner is dark, the two are the same.
-    if (faces->far.vertices.size() == faces->near.vertices.size())
-        faces->far = {};
-    if (!faces->near.vertices.empty())
-        result.faces = std::move(faces);
-    return result;
-}
-
-bool VoxelMeshJob::IsGlowing(const VoxelPaletteEntry& entry)
-{
-    return std::max({entry.emission.x, entry.emission.y, entry.emission.z}) > GlowingFrom;
+    const auto with = [&](auto mesher) {
+        Result result;
+        if (chunkSize == SolidityGrid::ChunkSize)
+            result.solid = mesher.Solid();
+        CellChunk chunk{mesher.Mesh(ambientOcclusion), {}};
+        if (chunk.near.vertices.empty())
+            return result;
+        if (greedy && ambientOcclusion) {
+            chunk.far = mesher.Mesh(false);
+            if (chunk.far.vertices.size() == chunk.near.vertices.size())
+                chunk.far = {}; // nothing to gain
+        }
+        result.faces = std::make_shared<CellChunk>(std::move(chunk));
+        return result;
+    };
+    return BitMesher::Serves(*this) ? with(BitMesher(*this)) : with(PlainMesher(*this));
 }
 
 bool VoxelMeshJob::Graded(Int3 cell, uint8_t type) const

@@ -43,7 +43,11 @@ struct VoxelMeshJob {
     };
     Look Colors(uint8_t type, uint8_t heatByte, bool graded, float jitter = 1, float flicker = 1) const;
     static uint32_t Shaded(uint32_t color, float by);
-    static bool IsGlowing(const VoxelPaletteEntry& entry);
+    static constexpr float GlowingFrom = 0.15f; ///< an emission channel above this makes a lamp of a material
+    static bool IsGlowing(const VoxelPaletteEntry& entry)
+    {
+        return entry.emission.x > GlowingFrom || entry.emission.y > GlowingFrom || entry.emission.z > GlowingFrom;
+    }
     bool Graded(Int3 cell, uint8_t type) const;
 
     Int3 End() const { return glm::min(chunkMin + chunkSize, dims); }

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <new>
 #include <stdexcept>
@@ -47,7 +48,29 @@ int CoolRow(uint8_t* row, uint8_t by, int cells, bool& changed)
     return left;
 }
 
+/// A row of 16 cells for every value: all rows of a uniform page are this one.
+constexpr auto UniformRows = [] {
+    std::array<std::array<uint8_t, VoxelStore::PageSize>, 256> rows{};
+    for (size_t value = 0; value < rows.size(); ++value)
+        rows[value].fill(static_cast<uint8_t>(value));
+    return rows;
+}();
+
 } // namespace
+
+VoxelStore::Reader::Cells VoxelStore::Reader::CellsOf(Int3 page) const
+{
+    if (!paged) {
+        const size_t row = dims.x, layer = row * dims.y;
+        return {flat + page.x * PageSize + page.y * PageSize * row + page.z * PageSize * layer, row, layer};
+    }
+    const int32_t slot = slots[PageAt(page)];
+    if (slot < 0)
+        return Uniform(static_cast<uint8_t>(~slot));
+    return {blocks + static_cast<size_t>(slot) * PageCells, PageSize, PageSize * PageSize};
+}
+
+VoxelStore::Reader::Cells VoxelStore::Reader::Uniform(uint8_t value) { return {UniformRows[value].data(), 0, 0}; }
 
 VoxelStore VoxelStore::Flat(Int3 dims)
 {
@@ -201,12 +224,8 @@ void VoxelStore::CopyTo(std::span<uint8_t> into) const
     for (int z = 0; z < dims.z; ++z)
         for (int y = 0; y < dims.y; ++y, row += dims.x)
             for (int x = 0; x < dims.x; x += PageSize) {
-                const int width = std::min(PageSize, dims.x - x);
-                const Int3 page{x >> 4, y >> 4, z >> 4};
-                if (uint8_t value; view.IsUniform(page, value))
-                    std::memset(row + x, value, width);
-                else
-                    std::memcpy(row + x, view.Block(page) + Within(0, y, z), width);
+                const Reader::Cells cells = view.CellsOf({x >> 4, y >> 4, z >> 4});
+                std::memcpy(row + x, cells.first + (y & 15) * cells.row + (z & 15) * cells.layer, std::min(PageSize, dims.x - x));
             }
 }
 
@@ -220,14 +239,15 @@ int64_t VoxelStore::Count(uint8_t value) const
         for (int py = 0; py < pages.y; ++py)
             for (int px = 0; px < pages.x; ++px) {
                 const Int3 page{px, py, pz}, extent = PageExtent(page);
+                const Reader::Cells cells = view.CellsOf(page);
                 if (uint8_t held; view.IsUniform(page, held)) {
                     count += held == value ? static_cast<int64_t>(extent.x) * extent.y * extent.z : 0;
                 } else if (extent == Int3{PageSize}) {
-                    count += CountIn(view.Block(page), PageCells, value);
+                    count += CountIn(cells.first, PageCells, value);
                 } else {
                     for (int z = 0; z < extent.z; ++z)
                         for (int y = 0; y < extent.y; ++y)
-                            count += CountIn(view.Block(page) + Within(0, y, z), extent.x, value);
+                            count += CountIn(cells.first + y * cells.row + z * cells.layer, extent.x, value);
                 }
             }
     return count;
@@ -245,11 +265,11 @@ bool VoxelStore::CoolChunk(Int3 chunkMin, int dec, bool& changed)
         slots[view.PageAt(page)] = ~static_cast<int32_t>(heat);
         return left != 0;
     }
+    const Reader::Cells cells = view.CellsOf(page);
     int left = 0;
     for (int z = 0; z < extent.z; ++z)
         for (int y = 0; y < extent.y; ++y) {
-            uint8_t* row = flat ? flat.get() + chunkMin.x + (chunkMin.y + y + static_cast<size_t>(chunkMin.z + z) * view.dims.y) * view.dims.x
-                                : Block(slots[view.PageAt(page)]) + Within(0, y, z);
+            uint8_t* row = const_cast<uint8_t*>(cells.first) + y * cells.row + z * cells.layer;
             left |= extent.x == PageSize ? CoolRow(row, by, PageSize, changed) : CoolRow(row, by, extent.x, changed);
         }
     return left != 0;

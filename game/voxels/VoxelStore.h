@@ -41,14 +41,10 @@ public:
             value = static_cast<uint8_t>(~slot);
             return slot < 0;
         }
-        /// The 4,096 bytes of a page that owns a block, or none.
-        const uint8_t* Block(Int3 page) const
-        {
-            const int32_t slot = paged ? slots[PageAt(page)] : -1;
-            return slot < 0 ? nullptr : blocks + (static_cast<size_t>(slot) << 12);
-        }
-        /// All cells of a flat store, or none.
-        const uint8_t* Flat() const { return flat; }
+        /// Where the cells of a page lie: cell (x, y, z) of it at `x + y * row + z * layer`, for any kind of store.
+        struct Cells { const uint8_t* first; size_t row, layer; };
+        Cells CellsOf(Int3 page) const;
+        static Cells Uniform(uint8_t value); ///< a page that holds one value
 
     private:
         friend class VoxelStore;

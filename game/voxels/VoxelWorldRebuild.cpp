@@ -91,18 +91,18 @@ void VoxelWorld::Flush(std::span<const Ref<VoxelWorld>> worlds)
 void VoxelWorld::Renewed()
 {
     anyDirty = false;
-    Int3 min = Dims, max{0};
+    Int3 min = Dims, end{0};
     for (Chunk& chunk : chunks)
         if (std::exchange(chunk.colliderDirty, false)) {
             min = glm::min(min, chunk.min);
-            max = glm::max(max, chunk.min + ChunkSize);
+            end = glm::max(end, chunk.min + ChunkSize);
         }
-    if (max == Int3{0})
+    if (end == Int3{0})
         return;
-    max = glm::min(max, Dims);
+    end = glm::min(end, Dims);
     solid->SetEnabled(!passable);
-    solid->Renewed(min, max);
-    picture->Renewed(min, max);
+    solid->Renewed(min, end - 1);
+    picture->Renewed(min, end);
 }
 
 /// Whether a chunk of a large terrain is all air or buried in rock, which most of them are.
