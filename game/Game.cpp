@@ -6,6 +6,13 @@
 #include "game/audio/ProceduralAudio.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
+#include "game/facility/FacilityEmergency.h"
+#include "game/gameplay/campaign/CampaignRunState.h"
+#include "game/gameplay/cockpit/NavRadar.h"
+#include "game/sandbox/SandboxBootstrap.h"
+#include "game/sandbox/SectorAlarmManager.h"
+#include "game/sandbox/TrailBeacon.h"
+#include "game/scenes/LevelScenes.h"
 
 namespace Korvane {
 
@@ -19,7 +26,14 @@ void Register()
     Hooks::AtLoad(0, Controls::Pad::Reset);
     Hooks::AtLoad(0, KorvaneAudio::ResetStatics);
     Hooks::AtLoad(0, Gameplay::ProceduralAudio::ResetStatics);
+    Hooks::AtLoad(0, Facility::FacilityEmergency::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::CampaignRunState::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::NavRadar::ResetStatics);
+    Hooks::AtLoad(0, Sandbox::SandboxBootstrap::ResetStatics);
+    Hooks::AtLoad(0, Sandbox::SectorAlarmManager::ResetStatics);
+    Hooks::AtLoad(0, Sandbox::TrailBeacon::ResetStatics);
     Controls::PadRumble::StopOnQuit();
+    Levels::RegisterScenes();
 }
 
 } // namespace Korvane

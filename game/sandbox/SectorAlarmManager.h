@@ -27,8 +27,8 @@ public:
     static void ResetStatics();
 
 protected:
-    void Created() override;
-    void Destroyed() override;
+    void Enabled() override;
+    void Disabled() override;
     void Update() override;
 
 private:

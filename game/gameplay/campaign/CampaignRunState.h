@@ -67,10 +67,6 @@ public:
     void RespawnAtCheckpoint();
     void Notify(const std::string& text, Color color);
 
-protected:
-    void Created() override;
-    void Destroyed() override;
-
 private:
     void ClearSectorTransientState();
     void ResetAll();

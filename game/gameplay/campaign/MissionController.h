@@ -9,8 +9,9 @@
 #include <vector>
 
 namespace Engine {
+class AudioSource;
 class Light;
-}
+} // namespace Engine
 
 namespace Korvane::Gameplay {
 
@@ -49,19 +50,19 @@ protected:
     void Update() override;
 
 private:
-    struct AlarmLamp { Ref<Light> lamp; };
-
     void OnReactorDestroyed();
     void OnPlayerDied();
     void PulseAlarm();
     void Finish(Phase phase, const std::string& reason);
+    void StopKlaxon();
     void RestoreAmbient();
 
     Ref<ReactorCore> reactor;
     Ref<ExitPortal> portal;
     Ref<PlayerVitals> vitals;
-    std::vector<AlarmLamp> alarmLights;
-    float startTime = 0, endTime = 0, escapeSeconds = 0, escapeDeadline = 0, nextRumble = 0;
+    Ref<AudioSource> klaxon;
+    std::vector<Ref<Light>> alarmLights;
+    float startTime = 0, endTime = 0, escapeSeconds = 0, escapeDeadline = 0;
     bool ambientSaved = false;
     Surroundings ambient;
 };

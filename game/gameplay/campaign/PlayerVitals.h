@@ -41,7 +41,6 @@ protected:
     void Update() override;
 
 private:
-    void Revive();
     void SetAlive(bool alive);
     void Mark(Vec3 from, bool hull);
     void Die();

@@ -3,10 +3,11 @@
 #include "engine/core/Math.h"
 #include "game/Korvane.h"
 
-#include <string>
+#include <string_view>
 
 namespace Korvane::Gameplay {
 
+class MissionController;
 class PlayerVitals;
 
 /// What the pilot reads while flying. Stands on the cockpit camera.
@@ -21,9 +22,9 @@ protected:
 private:
     void DrawCrosshair(Vec2 centre);
     void DrawVitals(const PlayerVitals& vitals);
-    void DrawBanner();
-    void DrawMission();
-    void DrawEnd();
+    void DrawMission(const MissionController& mission);
+    void DrawEnd(std::string_view title, Color color);
+    void DrawMessages();
 
     Ref<PlayerVitals> vitals;
     float runBegan = 0;

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Component.h"
+#include "engine/core/Math.h"
 #include "game/Korvane.h"
 
 namespace Korvane::Gameplay {
@@ -7,11 +8,10 @@ namespace Korvane::Gameplay {
 /// The picture that breaks up after the pilot's craft is gone.
 class SignalLost : public Component {
 public:
+    /// From a point where everything blew up. One runs at a time.
+    static SignalLost& Begin(Vec3 centre);
     static SignalLost* Current(); ///< the running one, or none
-    float Age() const;            ///< seconds since it began
-
-protected:
-    void Created() override;
+    float Age() const;            ///< real seconds since it began
 
 private:
     float began = 0;

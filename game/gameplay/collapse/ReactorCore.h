@@ -7,8 +7,9 @@
 #include <string>
 
 namespace Engine {
+class AudioSource;
 class Light;
-}
+} // namespace Engine
 
 namespace Korvane::Gameplay {
 
@@ -40,6 +41,7 @@ protected:
 
 private:
     Ref<Light> glow;
+    Ref<AudioSource> hum;
     Ref<ScanTarget> scan;
 };
 

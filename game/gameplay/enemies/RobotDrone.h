@@ -15,14 +15,16 @@ public:
     float bobHeight = 0.18f, bobSpeed = 1.3f, swayDegrees = 6;
     bool externallyDriven = false; ///< something else moves the body and ends it
 
-    /// Where it looks when at rest.
-    void Face(Quat rotation) { homeRot = rotation; }
+    /// In a fixed step: turns its resting pose a little further toward a point.
+    void TurnToward(Vec3 point);
 
 protected:
     void Started() override;
     void FixedUpdate() override;
 
 private:
+    void Burst(Vec3 corePos);
+
     Ref<MovingBody> rb;
     Vec3 home{0};
     Quat homeRot{1, 0, 0, 0};

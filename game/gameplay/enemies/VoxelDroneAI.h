@@ -40,13 +40,14 @@ protected:
     void FixedUpdate() override;
 
 private:
-    bool CanHear() const;
     bool Sees(Vec3 point) const;
+    void LookForPilot();
+    void Enter(State next);
     void Die();
 
     State state = State::Patrol;
     Vec3 lastKnown{0};
-    float stateTime = 0, nextHelpCall = 0;
+    float stateTime = 0, sightTime = 0, nextLook = 0, nextHelpCall = 0;
     bool started = false, alarmRaised = false;
 };
 

@@ -1,0 +1,21 @@
+#include "game/gameplay/campaign/CampaignSpawnPoint.h"
+#include "game/gameplay/campaign/WeaponPickup.h"
+
+namespace Korvane::Gameplay {
+
+bool CampaignSpawnPoint::TryFind(std::string_view id, Vec3& pos, Quat& rot)
+{
+    pos = Zero;
+    rot = NoTurn;
+    for (const CampaignSpawnPoint* point : FindAll<CampaignSpawnPoint>())
+        if (point->spawnId == id) {
+            pos = point->Pose().Position();
+            rot = point->Pose().Rotation();
+            return true;
+        }
+    return false;
+}
+
+void WeaponPickup::PlaceCampaignLoot(SceneObject&, Vec3) {}
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,171 @@
+#include "game/gameplay/campaign/MissionController.h"
+
+#include "engine/core/Time.h"
+#include "engine/render/Light.h"
+#include "game/audio/KorvaneAudio.h"
+#include "game/gameplay/campaign/ExitPortal.h"
+#include "game/gameplay/campaign/PlayerVitals.h"
+#include "game/gameplay/cockpit/SignalLost.h"
+#include "game/gameplay/collapse/ReactorCore.h"
+#include "game/sandbox/TrailBeacon.h"
+
+namespace Korvane::Gameplay {
+namespace {
+
+Ref<MissionController> current;
+
+constexpr std::string_view AlarmMark = "escape"; // under this name the alarm holds a lamp
+
+} // namespace
+
+MissionController* MissionController::Current() { return current.Get(); }
+
+void MissionController::Init(ReactorCore* reactorCore, ExitPortal* exitPortal, const std::vector<Ref<Light>>& lamps, int drones, float escapeTime, std::string sectorName)
+{
+    reactor = reactorCore;
+    portal = exitPortal;
+    alarmLights = lamps;
+    DronesTotal = drones;
+    escapeSeconds = escapeTime;
+    SectorName = std::move(sectorName);
+    if (reactor)
+        reactor->Destroyed.Add(*this, [this](ReactorCore&) { OnReactorDestroyed(); });
+}
+
+void MissionController::Enabled() { current = this; }
+
+void MissionController::Disabled()
+{
+    if (current == this)
+        current = nullptr;
+    Sandbox::TrailBeacon::Reverse = false;
+    StopKlaxon();
+    RestoreAmbient();
+}
+
+void MissionController::Started()
+{
+    startTime = Time::Now();
+    Sandbox::TrailBeacon::Reverse = false;
+    vitals = FindFirst<PlayerVitals>();
+    if (vitals)
+        vitals->Died.Add(*this, [this] { OnPlayerDied(); });
+}
+
+void MissionController::OnReactorDestroyed()
+{
+    if (!IsActive() || CurrentPhase != Phase::Breach)
+        return;
+    CurrentPhase = Phase::Escape;
+    escapeDeadline = Time::Now() + escapeSeconds;
+    if (portal)
+        portal->Activate();
+    Sandbox::TrailBeacon::Reverse = true;
+    ambient = Scenes::Around();
+    ambientSaved = true;
+    if (escapeSeconds > 0)
+        klaxon = KorvaneAudio::AttachLoop(&Object(), SoundId::Alarm);
+    if (klaxon)
+        klaxon->inRoom = false;
+    EscapeBegan();
+}
+
+void MissionController::Update()
+{
+    if (CurrentPhase != Phase::Escape)
+        return;
+    PulseAlarm();
+    if (escapeSeconds <= 0)
+        return;
+    const bool alive = vitals && !vitals->Dead();
+    if (alive && portal && portal->Contains(vitals->Pose().Position()))
+        return Finish(Phase::Complete, "");
+    if (Time::Now() < escapeDeadline)
+        return;
+    Finish(Phase::Failed, "SIGNAL LOST");
+    SignalLost::Begin(reactor ? reactor->Center() : Pose().Position());
+    if (alive)
+        vitals->TakeDamage(9999, vitals->Pose().Position());
+}
+
+void MissionController::PulseAlarm()
+{
+    const float pulse = 0.5f + 0.5f * std::sin(5.5f * Time::Now()), warmth = pulse * pulse;
+    const Color alarm{1, 0.08f + 0.37f * warmth, 0.04f + 0.04f * warmth, 1};
+    for (const auto& lamp : alarmLights)
+        if (lamp)
+            lamp->Override(AlarmMark, alarm, (0.5f + 0.9f * pulse) * std::max(lamp->intensity, 2.5f));
+    Surroundings& around = Scenes::Around();
+    const Color tint = alarm * (0.04f + 0.05f * pulse);
+    around.sky = tint + ambient.sky * 0.3f;
+    around.horizon = tint + ambient.horizon * 0.3f;
+    around.ground = tint * 0.5f + ambient.ground * 0.3f;
+}
+
+void MissionController::OnPlayerDied()
+{
+    if (CurrentPhase == Phase::Breach || CurrentPhase == Phase::Escape)
+        Finish(Phase::Failed, "HULL BREACHED");
+}
+
+void MissionController::Finish(Phase phase, const std::string& reason)
+{
+    CurrentPhase = phase;
+    FailReason = reason;
+    endTime = Time::Now();
+    StopKlaxon();
+    if (phase == Phase::Complete)
+        RestoreAmbient();
+    for (const auto& lamp : alarmLights) {
+        if (!lamp)
+            continue;
+        if (phase == Phase::Complete)
+            lamp->Release(AlarmMark);
+        else
+            lamp->Override(AlarmMark, {0.6f, 0.08f, 0.05f, 1}, lamp->intensity);
+    }
+}
+
+void MissionController::StopKlaxon()
+{
+    if (klaxon)
+        klaxon->Stop();
+}
+
+void MissionController::RestoreAmbient()
+{
+    if (!std::exchange(ambientSaved, false))
+        return;
+    Surroundings& around = Scenes::Around();
+    around.sky = ambient.sky;
+    around.horizon = ambient.horizon;
+    around.ground = ambient.ground;
+}
+
+float MissionController::EscapeTimeLeft() const { return std::max(0.0f, escapeDeadline - Time::Now()); }
+
+float MissionController::RunTime() const
+{
+    const bool over = CurrentPhase == Phase::Complete || CurrentPhase == Phase::Failed;
+    return (over ? endTime : Time::Now()) - startTime;
+}
+
+Vec3 MissionController::ObjectivePosition() const
+{
+    if (CurrentPhase == Phase::Breach && reactor)
+        return reactor->Center();
+    return portal ? portal->Pose().Position() : Zero;
+}
+
+std::string MissionController::ObjectiveName() const { return reactor ? reactor->Label() : "REACTOR CORE"; }
+
+std::string MissionController::ObjectiveLabel() const
+{
+    switch (CurrentPhase) {
+    case Phase::Breach: return ObjectiveName();
+    case Phase::Escape: return "EXIT PORTAL";
+    default: return "";
+    }
+}
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,90 @@
+#include "game/gameplay/campaign/PlayerVitals.h"
+
+#include "engine/core/Time.h"
+#include "game/audio/KorvaneAudio.h"
+#include "game/gameplay/campaign/CampaignRunState.h"
+#include "game/gameplay/campaign/MissionController.h"
+
+namespace Korvane::Gameplay {
+namespace {
+
+constexpr size_t MostHits = 24;
+
+} // namespace
+
+void PlayerVitals::Created() { ResetVitals(); }
+
+void PlayerVitals::ResetVitals()
+{
+    Hits.clear();
+    SetVitals(hullCapacity, maxShield);
+}
+
+void PlayerVitals::SetVitals(float hull, float shield)
+{
+    Hull = std::clamp(hull, 1.0f, hullCapacity);
+    Shield = std::clamp(shield, 0.0f, maxShield);
+    LastHitTime = -100;
+    DeathTime = -1;
+    SetAlive(true);
+    Revived();
+}
+
+void PlayerVitals::TakeDamage(float amount, Vec3 from)
+{
+    const auto* mission = MissionController::Current();
+    if (!(amount > 0) || Dead() || (mission && mission->CurrentPhase == MissionController::Phase::Complete))
+        return;
+    const float absorbed = std::min(Shield, amount), rest = amount - absorbed;
+    Shield -= absorbed;
+    Hull = std::max(0.0f, Hull - rest);
+    LastHitTime = Time::Now();
+    LastHitFrom = from;
+    LastHitHull = rest > 0;
+    Mark(from, LastHitHull);
+    KorvaneAudio::Play2D(LastHitHull ? SoundId::HullHit : SoundId::ShieldHit);
+    if (Dead())
+        Die();
+}
+
+void PlayerVitals::Mark(Vec3 from, bool hull)
+{
+    if (Hits.size() >= MostHits)
+        Hits.erase(Hits.begin());
+    Hits.push_back({Normalised(Pose().DirectionToLocal(from - Pose().Position())), hull, Time::Now()});
+}
+
+void PlayerVitals::Die()
+{
+    DeathTime = Time::Unscaled();
+    SetAlive(false);
+    if (auto* run = CampaignRunState::Instance(); run && run->Active)
+        run->ConsumeDroneLife();
+    KorvaneAudio::Play2D(SoundId::ShipDestroyed);
+    KorvaneAudio::Play2D(SoundId::StaticBurst);
+    Died();
+}
+
+void PlayerVitals::AddShield(float amount)
+{
+    if (Dead())
+        return;
+    Shield = std::min(maxShield, Shield + amount);
+    KorvaneAudio::Play2D(SoundId::ShieldRegen);
+}
+
+void PlayerVitals::AddHull(float amount)
+{
+    if (amount > 0 && !Dead())
+        Hull = std::min(hullCapacity, Hull + amount);
+}
+
+void PlayerVitals::Update()
+{
+    if (!Dead() && Time::Now() > LastHitTime + regenDelay)
+        Shield = std::min(maxShield, Shield + regenRate * Time::Delta());
+}
+
+void PlayerVitals::SetAlive(bool) {}
+
+} // namespace Korvane::Gameplay

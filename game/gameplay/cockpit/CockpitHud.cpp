@@ -1,0 +1,118 @@
+#include "game/gameplay/cockpit/CockpitHud.h"
+
+#include "engine/core/Time.h"
+#include "engine/gui/Gui.h"
+#include "game/gameplay/campaign/CampaignRunState.h"
+#include "game/gameplay/campaign/ExitPortal.h"
+#include "game/gameplay/campaign/MissionController.h"
+#include "game/gameplay/campaign/PlayerVitals.h"
+#include "game/gameplay/cockpit/NavRadar.h"
+#include "game/gameplay/cockpit/SignalLost.h"
+#include "game/sandbox/SandboxBootstrap.h"
+
+namespace Korvane::Gameplay {
+namespace {
+
+constexpr Color Cyan{0.45f, 0.9f, 1, 0.9f}, Dim{0.45f, 0.9f, 1, 0.28f}, Red{1, 0.25f, 0.16f, 0.95f}, Amber{1, 0.66f, 0.25f, 0.95f};
+constexpr float BannerSeconds = 4.5f, HitSeconds = 0.5f;
+constexpr float Edge = 36; // free space along the picture's sides
+
+Color Faded(Color color, float share) { return {Vec3(color), color.a * share}; }
+
+/// A row of short ticks: more telling at a glance than a plain bar.
+void Gauge(Vec2 at, std::string_view name, float value, float most, Color color)
+{
+    constexpr int Ticks = 24;
+    constexpr float Step = 8;
+    Gui::Label({at.x, at.y, 120, 18}, name, {.size = 12, .color = Faded(color, 0.75f)});
+    Gui::Label({at.x, at.y, Ticks * Step - 3, 18}, fmt::format("{:.0f}", std::ceil(value)), {.size = 15, .bold = true, .anchor = Anchor::TopRight, .color = color});
+    for (int i = 0; i < Ticks; ++i)
+        Gui::Box({at.x + i * Step, at.y + 20, Step - 3, 7}, i < Ceil(value / most * Ticks) ? color : Faded(color, 0.18f));
+}
+
+void Centred(float y, std::string_view text, int size, Color color)
+{
+    Gui::Label({0, y, Gui::Width(), size * 1.6f}, text, {.size = size, .bold = true, .anchor = Anchor::Top, .color = color});
+}
+
+} // namespace
+
+void CockpitHud::Started()
+{
+    vitals = Object().GetInParents<PlayerVitals>();
+    ResetRun();
+}
+
+void CockpitHud::ResetRun() { runBegan = Time::Now(); }
+
+void CockpitHud::Gui()
+{
+    if (vitals)
+        DrawVitals(*vitals);
+    if (vitals && !vitals->Dead())
+        DrawCrosshair({Gui::Width() / 2, Gui::Height() / 2});
+    if (const auto* mission = MissionController::Current())
+        DrawMission(*mission);
+    else if (vitals && vitals->Dead())
+        DrawEnd("SIGNAL LOST", Red);
+    DrawMessages();
+}
+
+void CockpitHud::DrawCrosshair(Vec2 centre)
+{
+    constexpr float Gap = 5, Length = 8;
+    for (const float side : {-1.0f, 1.0f}) {
+        const float from = side > 0 ? Gap : -Gap - Length;
+        Gui::Box({centre.x + from, centre.y - 1, Length, 2}, Cyan);
+        Gui::Box({centre.x - 1, centre.y + from, 2, Length}, Cyan);
+    }
+    Gui::Box({centre.x - 1, centre.y - 1, 2, 2}, Cyan);
+}
+
+void CockpitHud::DrawVitals(const PlayerVitals& pilot)
+{
+    const float bottom = Gui::Height() - Edge;
+    Gauge({Edge, bottom - 72}, "SHIELD", pilot.Shield, pilot.maxShield, Cyan);
+    Gauge({Edge, bottom - 32}, "HULL", pilot.Hull, pilot.hullCapacity, pilot.Hull < 0.3f * pilot.hullCapacity ? Red : Amber);
+
+    const float hit = 1 - (Time::Now() - pilot.LastHitTime) / HitSeconds;
+    if (hit > 0)
+        Gui::Edge({0, 0, Gui::Width(), Gui::Height()}, Faded(pilot.LastHitHull ? Red : Cyan, hit), 10);
+}
+
+void CockpitHud::DrawMission(const MissionController& mission)
+{
+    using Phase = MissionController::Phase;
+    switch (mission.CurrentPhase) {
+    case Phase::Breach: return Centred(24, "DESTROY THE " + mission.ObjectiveName(), 15, Amber);
+    case Phase::Escape:
+        Centred(24, "REACH THE EXIT PORTAL", 15, ExitPortal::Green);
+        if (const float left = mission.EscapeTimeLeft(); mission.EscapeSeconds() > 0)
+            Centred(46, fmt::format("{:.1f}", left), 30, left < 15 ? Red : ExitPortal::Green);
+        return;
+    case Phase::Complete: return DrawEnd("ESCAPED", ExitPortal::Green);
+    case Phase::Failed: return DrawEnd(mission.FailReason, Red);
+    }
+}
+
+void CockpitHud::DrawEnd(std::string_view title, Color color)
+{
+    Gui::Box({0, 0, Gui::Width(), Gui::Height()}, {0, 0, 0, 0.45f});
+    Centred(Gui::Height() * 0.36f, title, 44, color);
+    if (Sandbox::SandboxBootstrap::EndScreenReady)
+        Centred(Gui::Height() * 0.36f + 72, "R  OR  PAD A  TO FLY AGAIN", 16, Cyan);
+}
+
+void CockpitHud::DrawMessages()
+{
+    if (const auto* run = CampaignRunState::Instance())
+        if (const float left = BannerSeconds - (Time::Now() - run->LastBannerTime); left > 0 && left <= BannerSeconds)
+            Centred(Gui::Height() * 0.22f, run->LastBanner, 18, Faded(run->LastBannerColor, std::min(left, 1.0f)));
+    float y = Edge;
+    for (const auto& callout : NavRadar::Callouts()) {
+        Gui::Label({0, y, Gui::Width() - Edge, 20}, callout.label, {.size = 13, .bold = true, .anchor = Anchor::TopRight, .color = callout.col});
+        y += 20;
+    }
+}
+
+} // namespace Korvane::Gameplay

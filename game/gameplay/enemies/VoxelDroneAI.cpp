@@ -1,0 +1,170 @@
+#include "game/gameplay/enemies/VoxelDroneAI.h"
+
+#include "engine/core/Random.h"
+#include "engine/core/Time.h"
+#include "engine/physics/Queries.h"
+#include "game/audio/KorvaneAudio.h"
+#include "game/gameplay/campaign/PlayerVitals.h"
+#include "game/gameplay/enemies/RobotDrone.h"
+#include "game/sandbox/SectorAlarmManager.h"
+#include "game/voxels/KorvaneLayers.h"
+#include "game/voxels/VoxelWorld.h"
+
+namespace Korvane::Gameplay {
+namespace {
+
+constexpr float MuffledShare = 0.52f;  // how far a noise carries round corners
+constexpr float LookSeconds = 0.18f;   // between two looks for the pilot
+constexpr float DetectRange = 20, LoseRange = 42;
+constexpr float UnseenSeconds = 2.5f;  // until a fight becomes a search
+constexpr float AlarmRaiseDelay = 1.5f;
+
+Vec3 NearestOnSegment(Vec3 from, Vec3 to, Vec3 point)
+{
+    const Vec3 along = to - from;
+    return from + along * Clamp01(glm::dot(point - from, along) / std::max(glm::dot(along, along), 1e-6f));
+}
+
+} // namespace
+
+std::vector<Ref<VoxelDroneAI>> VoxelDroneAI::Active;
+
+void VoxelDroneAI::Started()
+{
+    started = true;
+    nextLook = Time::Now() + EffectRandom().Range(0.0f, LookSeconds); // drones of a level look in turn, not all at once
+    if (auto* body = Object().Get<Voxels::VoxelWorld>())
+        body->CoreDestroyed.Add(*this, [this](Voxels::VoxelWorld&, Vec3) { Die(); });
+    Active.push_back(this);
+}
+
+void VoxelDroneAI::Enabled()
+{
+    if (started && state != State::Dead)
+        Active.push_back(this);
+}
+
+void VoxelDroneAI::Disabled() { std::erase(Active, Ref<VoxelDroneAI>(this)); }
+
+Vec3 VoxelDroneAI::Center() const { return Pose().PointToWorld(centerLocal); }
+
+bool VoxelDroneAI::Sees(Vec3 point) const { return !Physics::Line(Center(), point, KorvaneLayers::WallMask); }
+
+bool VoxelDroneAI::HoldsFast(Vec3 threat) const { return holdsAmbush && state == State::Patrol && !Sees(threat); }
+
+void VoxelDroneAI::FixedUpdate()
+{
+    if (puppet || state == State::Dead)
+        return;
+    stateTime += Time::Delta();
+    if (Time::Now() >= nextLook) {
+        nextLook = Time::Now() + LookSeconds;
+        LookForPilot();
+    }
+    if (state == State::Combat && stateTime > UnseenSeconds)
+        Enter(State::Search);
+    if (state == State::Search && stateTime > searchSeconds)
+        Enter(State::Patrol);
+    if (state != State::Patrol)
+        if (auto* hover = Object().Get<RobotDrone>())
+            hover->TurnToward(lastKnown);
+}
+
+void VoxelDroneAI::LookForPilot()
+{
+    const auto* pilot = FindFirst<PlayerVitals>();
+    const Vec3 at = pilot ? pilot->Pose().Position() : Zero;
+    if (!pilot || pilot->Dead() || glm::distance(at, Center()) > (state == State::Patrol ? DetectRange : LoseRange) || !Sees(at)) {
+        sightTime = 0;
+        return;
+    }
+    lastKnown = at;
+    sightTime += LookSeconds;
+    if (state != State::Combat) {
+        Alert(at, true);
+        KorvaneAudio::PlayAt(SoundId::EnemyDetect, Center());
+    }
+    Enter(State::Combat);
+    if (sightTime >= AlarmRaiseDelay && !alarmRaised) {
+        alarmRaised = true;
+        Sandbox::SectorAlarmManager::RaiseAlarm(Center(), at);
+    }
+}
+
+void VoxelDroneAI::Enter(State next)
+{
+    state = next;
+    stateTime = 0;
+}
+
+void VoxelDroneAI::Alert(Vec3 threat, bool callHelp)
+{
+    if (state == State::Dead || !IsActive())
+        return;
+    lastKnown = threat;
+    if (state != State::Combat)
+        Enter(State::Search);
+    if (!callHelp || Time::Now() < nextHelpCall)
+        return;
+    nextHelpCall = Time::Now() + CallHelpSeconds;
+    const float reach = alarmRaised ? HelpRadius : std::min(HelpRadius, HelpRadiusBeforeAlarm);
+    for (size_t i = Active.size(); i-- > 0;) {
+        VoxelDroneAI* other = Active[i].Get();
+        if (other && other != this && other->state != State::Dead && glm::distance(other->Center(), Center()) <= reach && !other->HoldsFast(threat))
+            other->Alert(threat, false);
+    }
+}
+
+void VoxelDroneAI::OnSectorAlarm(Vec3 threat)
+{
+    alarmRaised = true;
+    if (!HoldsFast(threat))
+        Alert(threat, false);
+}
+
+int VoxelDroneAI::HearSound(Vec3 soundOrigin, float radius, Vec3 investigatePos)
+{
+    int heard = 0;
+    for (size_t i = radius > 0 ? Active.size() : 0; i-- > 0;) {
+        VoxelDroneAI* drone = Active[i].Get();
+        if (!drone || drone->puppet || drone->state == State::Dead || !drone->IsActive())
+            continue;
+        const float reach = radius * drone->hearingScale, distance = glm::distance(drone->Center(), soundOrigin);
+        if (distance > reach || (drone->HoldsFast(soundOrigin) && drone->HoldsFast(investigatePos)))
+            continue;
+        const bool sees = drone->Sees(soundOrigin);
+        if (drone->state == State::Combat || (!sees && distance > reach * MuffledShare))
+            continue;
+        drone->Alert(investigatePos, sees);
+        ++heard;
+    }
+    return heard;
+}
+
+void VoxelDroneAI::NoticeShot(Vec3 from, Vec3 to, Vec3 shooter)
+{
+    for (size_t i = Active.size(); i-- > 0;) {
+        VoxelDroneAI* drone = Active[i].Get();
+        if (!drone || drone->state == State::Dead)
+            continue;
+        const Vec3 centre = drone->Center();
+        if (glm::distance(NearestOnSegment(from, to, centre), centre) > drone->nearMissRadius + drone->bodyRadius)
+            continue;
+        if (drone->state == State::Combat) {
+            drone->stateTime = 0;
+            drone->lastKnown = shooter;
+        } else {
+            drone->Alert(shooter, true);
+        }
+    }
+}
+
+void VoxelDroneAI::Die()
+{
+    state = State::Dead;
+    std::erase(Active, Ref<VoxelDroneAI>(this));
+    KorvaneAudio::PlayAt(SoundId::DroneExplode, Center());
+    SetEnabled(false);
+}
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,43 @@
+#include "game/net/NetGame.h"
+#include "game/net/NetRules.h"
+
+namespace Korvane::Net {
+
+NetGame* NetGame::Instance() { return nullptr; }
+
+void NetGame::BeforeBuild(Sandbox::SandboxBootstrap&) {}
+void NetGame::AfterBuild(Sandbox::SandboxBootstrap&) {}
+void NetGame::SendBolt(Vec3, Vec3, float, bool, int) {}
+int NetGame::SendMissile(int, const Gameplay::VoxelDroneAI*, Vec3, Vec3, Vec3) { return 0; }
+void NetGame::SendBoom(int, Vec3, Vec3, Vec3) {}
+void NetGame::SendSteer(int, Vec3, Vec3) {}
+void NetGame::SendRail(Vec3, Vec3) {}
+void NetGame::SendCut(Vec3, Vec3, Vec3, float, float, float, Vec3) {}
+void NetGame::SendArc(Vec3, std::span<const Vec3>) {}
+void NetGame::HitPilot(RemotePilot*, HitKind, float, Vec3) {}
+void NetGame::Sweep(Vec3, Vec3, float, float, HitKind) {}
+void NetGame::Splash(Vec3, Vec3, float, float, HitKind, const RemotePilot*) {}
+void NetGame::ArcPilots(Vec3, Vec3) {}
+
+float NetRules::Damage(HitKind kind)
+{
+    switch (kind) {
+    case HitKind::Bolt: return BoltDamage(1, false);
+    case HitKind::Missile: return 90;
+    case HitKind::Blast: return 60;
+    case HitKind::Mega: return 200;
+    case HitKind::Rail: return 90;
+    case HitKind::Cutter: return 4;
+    case HitKind::Arc: return 6;
+    }
+    return 0;
+}
+
+float NetRules::BoltDamage(int plasmaLevel, bool quad)
+{
+    const int i = std::clamp(plasmaLevel, 1, 4) - 1;
+    const float bolt = 110 * (1 + 0.1f * i) / (6 + i); // a level fires 6 + i bolts a second
+    return quad ? bolt * 1.25f * 0.9f / 4 : bolt;
+}
+
+} // namespace Korvane::Net

@@ -1,0 +1,268 @@
+#include "engine/core/Scenes.h"
+#include "engine/core/Stage.h"
+#include "engine/core/Time.h"
+#include "engine/render/Light.h"
+#include "game/Korvane.h"
+#include "game/gameplay/campaign/CampaignRunState.h"
+#include "game/gameplay/campaign/CampaignSpawnPoint.h"
+#include "game/gameplay/campaign/ExitPortal.h"
+#include "game/gameplay/campaign/MissionController.h"
+#include "game/gameplay/campaign/PlayerVitals.h"
+#include "game/gameplay/cockpit/SignalLost.h"
+#include "game/gameplay/collapse/ReactorCore.h"
+#include "game/monuments/CampaignHubBuilder.h"
+#include "game/sandbox/SandboxBootstrap.h"
+#include "game/sandbox/TrailBeacon.h"
+#include "game/voxels/VoxelWorld.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+
+using namespace Engine;
+using namespace Korvane::Gameplay;
+using Korvane::Sandbox::SandboxBootstrap;
+using Korvane::Voxels::VoxelWorld;
+using MissionPhase = MissionController::Phase;
+
+namespace {
+
+/// The game with one of its levels entered.
+class Level {
+public:
+    explicit Level(const char* scene) { Enter(scene); }
+
+    void Enter(const char* scene)
+    {
+        Scenes::Load(scene);
+        play.Frames(3);
+    }
+    void Press(Key key, Key with = Key::None)
+    {
+        if (with != Key::None)
+            Input::Press(with, true);
+        Input::Press(key, true);
+        play.Frames(2);
+        Input::Press(key, false);
+        if (with != Key::None)
+            Input::Press(with, false);
+        play.Frames(2);
+    }
+    void PressA()
+    {
+        Input::FeedPad({.connected = true, .buttons = 1u << PadReading::A});
+        play.Frames(2);
+        Input::FeedPad({.connected = true});
+        play.Frames(2);
+    }
+    SandboxBootstrap& Boot() const { return *FindFirst<SandboxBootstrap>(); }
+    PlayerVitals& Pilot() const { return *FindFirst<PlayerVitals>(); }
+    Vec3 At() const { return Pilot().Pose().Position(); }
+    void Kill() { Pilot().TakeDamage(9999, Zero), play.Frames(2); }
+
+    Play play;
+};
+
+size_t CountObjects()
+{
+    size_t count = 0;
+    const std::function<void(const SceneObject&)> walk = [&](const SceneObject& object) {
+        ++count;
+        for (const SceneObject* child : object.Children())
+            walk(*child);
+    };
+    for (const SceneObject* root : Stage::The().Roots())
+        walk(*root);
+    return count;
+}
+
+} // namespace
+
+TEST(Level, EverySceneLoadsByNameWithThePilotInOpenAir)
+{
+    Play play;
+    for (const char* scene : {"BlastSandbox", "TunnelPrototype", "FacilityPrototype", "MonumentGarden", "AncientFusionVault", "CampaignHub",
+             "CampaignFacility", "CampaignGauntlet", "CampaignFusionCore", "CampaignHive", "CampaignFloatingCity"}) {
+        Scenes::Load(scene);
+        play.Frames(4);
+        const auto* boot = FindFirst<SandboxBootstrap>();
+        const auto* pilot = FindFirst<PlayerVitals>();
+        ASSERT_TRUE(boot && boot->Root() && pilot) << scene;
+        EXPECT_FALSE(VoxelWorld::IsSolidStructureAt(pilot->Pose().Position(), 0.45f)) << scene;
+        EXPECT_EQ(VoxelWorld::FragmentParent, boot->Root()) << scene;
+    }
+}
+
+TEST(Level, TwentyRebuildsLeaveNothingBehind)
+{
+    Level level("TunnelPrototype");
+    const size_t objects = CountObjects(), worlds = VoxelWorld::All.size();
+    for (int i = 0; i < 20; ++i) {
+        const Ref<SceneObject> old(level.Boot().Root());
+        level.Press(Key::F5, Key::LeftShift); // the same seed again
+        ASSERT_FALSE(old);
+    }
+    EXPECT_EQ(CountObjects(), objects);
+    EXPECT_EQ(VoxelWorld::All.size(), worlds);
+}
+
+TEST(Level, RestartKeepsTheSeedOnlyWithShift)
+{
+    Level level("TunnelPrototype");
+    level.Press(Key::F5, Key::LeftShift);
+    EXPECT_EQ(level.Boot().Seed(), 1);
+    level.Press(Key::F5);
+    EXPECT_NE(level.Boot().Seed(), 1);
+    level.Enter("BlastSandbox");
+    level.Press(Key::F5);
+    EXPECT_EQ(level.Boot().Seed(), 1);
+}
+
+TEST(Level, ALostPilotComesBackAtTheCheckpointInAFreshDrone)
+{
+    Level level("CampaignFacility");
+    level.Pilot().Pose().SetPosition({3, 4, 2});
+    level.Press(Key::F5); // quick save
+    EXPECT_EQ(CampaignRunState::Instance()->LastBanner, "QUICK SAVE (F5)");
+    const Vec3 saved = CampaignRunState::Instance()->checkpointPos;
+    level.Kill();
+    EXPECT_FALSE(SandboxBootstrap::EndScreenReady);
+    level.PressA(); // too early
+    EXPECT_TRUE(level.Pilot().Dead());
+    level.play.Seconds(1);
+    EXPECT_TRUE(SandboxBootstrap::EndScreenReady);
+    level.PressA();
+    level.play.Frames(3);
+    EXPECT_EQ(level.Pilot().Hull, 270);
+    EXPECT_EQ(level.Pilot().Shield, 100);
+    EXPECT_LT(glm::distance(level.At(), saved), 0.5f);
+    EXPECT_EQ(CampaignRunState::Instance()->LastBanner, "FRESH DRONE DEPLOYED · 53/54 ON DROPSHIP");
+}
+
+TEST(Level, TheLastDroneLostEndsTheCampaignInTheHub)
+{
+    Level level("CampaignFacility");
+    auto& run = *CampaignRunState::Instance();
+    run.dronesLost = 53;
+    run.activeSector = 3;
+    level.Kill();
+    level.Press(Key::R);
+    level.play.Frames(2);
+    EXPECT_EQ(Scenes::Active(), "CampaignHub");
+    EXPECT_EQ(run.dronesLost, 0);
+    EXPECT_EQ(run.activeSector, 1);
+}
+
+TEST(Level, ARestartedCampaignLevelIsTheOneFoundOnComingBack)
+{
+    Level level("CampaignFacility");
+    level.Kill();
+    level.Press(Key::F5);
+    const int seed = level.Boot().Seed();
+    EXPECT_NE(seed, 1);
+    EXPECT_FALSE(level.Pilot().Dead());
+    level.Enter("CampaignHub");
+    EXPECT_EQ(level.Boot().Seed(), 1);
+    level.Enter("CampaignFacility");
+    EXPECT_EQ(level.Boot().Seed(), seed);
+}
+
+TEST(Level, APendingSpawnPointPlacesThePilot)
+{
+    Level level("CampaignHive");
+    auto& run = *CampaignRunState::Instance();
+    const Vec3 scenePose = level.At();
+    run.pendingSpawnId = "from_nowhere";
+    level.Enter("CampaignHive");
+    EXPECT_EQ(level.At(), scenePose);
+    EXPECT_EQ(run.pendingSpawnId, "");
+
+    Vec3 pos;
+    Quat rot;
+    auto& point = SceneObject::Create("Gate").Add<CampaignSpawnPoint>();
+    point.spawnId = "from_hub";
+    point.Pose().SetPose({1, 2, 3}, Euler(0, 90, 0));
+    EXPECT_TRUE(CampaignSpawnPoint::TryFind("from_hub", pos, rot));
+    EXPECT_EQ(pos, Vec3(1, 2, 3));
+    EXPECT_FALSE(CampaignSpawnPoint::TryFind("from_vault_top", pos, rot));
+    EXPECT_EQ(pos, Zero);
+}
+
+TEST(Level, TestWarpsWorkOnlyWhenUnlocked)
+{
+    Level level("CampaignFacility");
+    level.Press(Key::F7);
+    EXPECT_EQ(Scenes::Active(), "CampaignFacility");
+    Korvane::Monuments::CampaignHubBuilder::UnlockAllDoorsForTesting = true;
+    level.Press(Key::F7);
+    EXPECT_EQ(Scenes::Active(), "CampaignHub");
+    level.Press(Key::F6);
+    EXPECT_EQ(Scenes::Active(), "CampaignFusionCore");
+    level.Press(Key::F4);
+    EXPECT_EQ(Scenes::Active(), "CampaignFacility");
+    Korvane::Monuments::CampaignHubBuilder::UnlockAllDoorsForTesting = false;
+}
+
+namespace {
+
+/// A blast range with a reactor, a portal and an alarm lamp.
+class Mission : public testing::Test {
+protected:
+    Mission()
+    {
+        lamp.color = Color{0, 0, 1, 1};
+        level.Pilot().Pose().SetPosition({0, 2, 0});
+        mission.Init(&core, &portal, {&lamp}, 0, 75, "CAVE");
+        level.play.Frame();
+    }
+    /// Where the scan of a core destroyed by fire would end; the shot itself belongs to the weapons.
+    void BlowCore() { core.Object().Get<VoxelWorld>()->BreakCore(core.Center()), level.play.Frames(2); }
+
+    Level level{"BlastSandbox"};
+    SceneObject& root = *level.Boot().Root();
+    ReactorCore& core = ReactorCore::Build(root, {0, 0, 12}, 1);
+    ExitPortal& portal = ExitPortal::Create(root, {0, 2, 6}, Forward, 1.5f);
+    Light& lamp = SceneObject::Create("Alarm Lamp", root).Add<PointLight>();
+    MissionController& mission = root.Add<MissionController>();
+};
+
+} // namespace
+
+TEST_F(Mission, RunsFromTheReactorsEndThroughThePortal)
+{
+    level.Pilot().Pose().SetPosition(portal.Pose().Position());
+    level.play.Frames(2);
+    EXPECT_EQ(mission.CurrentPhase, MissionPhase::Breach); // an idle portal lets nobody out
+    level.Pilot().Pose().SetPosition({0, 2, 0});
+
+    BlowCore();
+    ASSERT_EQ(mission.CurrentPhase, MissionPhase::Escape);
+    EXPECT_TRUE(portal.IsActive);
+    EXPECT_TRUE(Korvane::Sandbox::TrailBeacon::Reverse);
+    EXPECT_EQ(lamp.ShownColor().r, 1);
+    EXPECT_EQ(mission.ObjectiveLabel(), "EXIT PORTAL");
+
+    level.Pilot().Pose().SetPosition(portal.Pose().Position());
+    level.play.Frames(2);
+    EXPECT_EQ(mission.CurrentPhase, MissionPhase::Complete);
+    EXPECT_EQ(lamp.ShownColor().b, 1);
+    const float hull = level.Pilot().Hull;
+    level.Pilot().TakeDamage(500, Zero);
+    EXPECT_EQ(level.Pilot().Hull, hull); // who got out is safe
+}
+
+TEST_F(Mission, EndsWithTheTimeAndHoldsThePadBackWhileThePictureBreaksUp)
+{
+    BlowCore();
+    level.play.Seconds(75);
+    EXPECT_EQ(mission.CurrentPhase, MissionPhase::Failed);
+    EXPECT_EQ(mission.FailReason, "SIGNAL LOST");
+    EXPECT_TRUE(level.Pilot().Dead());
+    level.play.Seconds(2);
+    EXPECT_FALSE(SandboxBootstrap::EndScreenReady);
+    level.play.Seconds(1.3f);
+    EXPECT_TRUE(SandboxBootstrap::EndScreenReady);
+    level.Press(Key::F5);
+    EXPECT_FALSE(level.Pilot().Dead());
+    EXPECT_EQ(SignalLost::Current(), nullptr);
+    EXPECT_FALSE(Korvane::Sandbox::TrailBeacon::Reverse);
+}
