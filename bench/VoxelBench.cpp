@@ -1,6 +1,9 @@
+#include "engine/core/SceneObject.h"
 #include "engine/jobs/Jobs.h"
+#include "engine/render/CellRenderer.h"
 #include "game/voxels/BitMesher.h"
 #include "game/voxels/PlainMesher.h"
+#include "game/voxels/VoxelWorld.h"
 
 #include <benchmark/benchmark.h>
 
@@ -109,5 +112,33 @@ void MeshLevel(benchmark::State& state)
     state.counters["chunks"] = static_cast<double>(level.surface.size());
 }
 BENCHMARK(MeshLevel)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+/// The whole level from cells to something one can see and hit; then one crater.
+void RebuildWorld(benchmark::State& state)
+{
+    const Rooms& level = Level();
+    VoxelWorld& world = SceneObject::Create("Level").Add<VoxelWorld>();
+    world.Init(level.voxels.Dims(), Connectivity::None, true, false, 0.25f, true);
+    world.GreedyMeshing = world.AmbientOcclusion = true;
+    const Int3 pages = level.voxels.Pages();
+    std::vector<uint8_t> cells(VoxelStore::PageCells);
+    for (int z = 0; z < pages.z; ++z)
+        for (int y = 0; y < pages.y; ++y)
+            for (int x = 0; x < pages.x; ++x) {
+                const auto page = level.voxels.AsReader().CellsOf({x, y, z});
+                for (int row = 0; row < 256; ++row)
+                    std::copy_n(page.first + row % 16 * page.row + row / 16 * page.layer, 16, cells.begin() + row * 16);
+                world.SetPage({x, y, z}, cells, 0);
+            }
+    world.TrimStorage();
+    for (auto _ : state) {
+        world.MarkAllDirty();
+        world.RebuildDirtyNow();
+    }
+    state.counters["chunks"] = world.Picture()->ChunksShown();
+    state.counters["MB"] = static_cast<double>(world.StorageBytes()) / 1e6;
+    world.Object().DestroyNow();
+}
+BENCHMARK(RebuildWorld)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 } // namespace

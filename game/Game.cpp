@@ -13,6 +13,8 @@
 #include "game/sandbox/SectorAlarmManager.h"
 #include "game/sandbox/TrailBeacon.h"
 #include "game/scenes/LevelScenes.h"
+#include "game/voxels/KorvaneLayers.h"
+#include "game/voxels/VoxelWorld.h"
 
 namespace Korvane {
 
@@ -23,6 +25,8 @@ void Register()
         return;
     done = true;
     // Order matters only where a number says so: layers first, then what forgets the run before.
+    Hooks::AtLoad(-1, KorvaneLayers::ApplyCollisionMatrix);
+    Hooks::AtLoad(0, Voxels::VoxelWorld::ResetStatics);
     Hooks::AtLoad(0, Controls::Pad::Reset);
     Hooks::AtLoad(0, KorvaneAudio::ResetStatics);
     Hooks::AtLoad(0, Gameplay::ProceduralAudio::ResetStatics);
