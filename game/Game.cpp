@@ -6,6 +6,7 @@
 #include "game/audio/ProceduralAudio.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
+#include "game/controls/TouchControls.h"
 #include "game/facility/FacilityEmergency.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/cockpit/NavRadar.h"
@@ -28,6 +29,7 @@ void Register()
     Hooks::AtLoad(-1, KorvaneLayers::ApplyCollisionMatrix);
     Hooks::AtLoad(0, Voxels::VoxelWorld::ResetStatics);
     Hooks::AtLoad(0, Controls::Pad::Reset);
+    Hooks::AtLoad(0, Controls::TouchControls::AutoSpawn);
     Hooks::AtLoad(0, KorvaneAudio::ResetStatics);
     Hooks::AtLoad(0, Gameplay::ProceduralAudio::ResetStatics);
     Hooks::AtLoad(0, Facility::FacilityEmergency::ResetStatics);

@@ -64,8 +64,10 @@ void Canvas::Draw() const
         if (!control.shown)
             continue;
         const Rect area = Area(control);
-        if (control.color.a > 0)
+        if (control.color.a > 0) {
             Gui::Box(area, control.color);
+            Gui::Edge(area, control.color, std::max(2 * scale, 1.0f)); // seen through twice, so it stands out
+        }
         if (!control.label.empty())
             Gui::Label(area, control.label, {.size = Round(control.labelSize * scale), .anchor = Anchor::Centre});
     }
