@@ -92,6 +92,22 @@ TEST(Level, EverySceneLoadsByNameWithThePilotInOpenAir)
     }
 }
 
+TEST(Level, ShowsAPictureBeforeItsBuildBlocks)
+{
+    Play play(true);
+    std::string shown;
+    bool built = true;
+    const int listener = App::Loading.Add([&](const std::string& scene) {
+        shown = scene;
+        built = FindFirst<SandboxBootstrap>()->Root() != nullptr;
+    });
+    Scenes::Load("BlastSandbox");
+    play.Frame();
+    EXPECT_EQ(shown, "BlastSandbox");
+    EXPECT_FALSE(built);
+    App::Loading.Remove(listener);
+}
+
 TEST(Level, TwentyRebuildsLeaveNothingBehind)
 {
     Level level("TunnelPrototype");

@@ -19,7 +19,18 @@ bool running = false, quitting = false, drawing = false;
 int exitCode = 0;
 double lastFrame = 0;
 
+void Draw(const std::function<void()>& gui)
+{
+    RenderWorld::The().Describe();
+    GuiPass::Begin();
+    gui();
+    GuiPass::End();
+    RenderWorld::The().Submit();
+}
+
 } // namespace
+
+Event<const std::string&> Loading;
 
 void Start(const Options& with)
 {
@@ -70,13 +81,10 @@ void Frame()
 
     if (drawing) {
         stage.Call(Phase::BeforeRender);
-        RenderWorld::The().Describe();
-        GuiPass::Begin();
-        stage.Call(Phase::Gui, GuiPass::NextDrawer);
-        GuiPass::End();
-        RenderWorld::The().Submit();
+        Draw([&] { stage.Call(Phase::Gui, GuiPass::NextDrawer); });
     }
-    stage.EndFrame();
+    if (stage.EndFrame() && drawing)
+        Draw([] { Loading(Scenes::Active()); });
 }
 
 void Run()

@@ -40,6 +40,10 @@ int Height();
 bool HasFocus();
 extern Event<bool> FocusChanged;
 
+/// A scene's first objects stand, and what they build when they start may take a while: the picture shown meanwhile,
+/// drawn with `Gui`. Gets the scene's name.
+extern Event<const std::string&> Loading;
+
 /// Writes the finished picture of this frame, GUI included, as PNG. False (and a log line) when it cannot.
 bool Screenshot(const std::string& path);
 

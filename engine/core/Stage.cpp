@@ -333,7 +333,7 @@ void Stage::Unlink(SceneObject& object)
     siblings.erase(std::find(siblings.begin(), siblings.end(), &object));
 }
 
-void Stage::EndFrame()
+bool Stage::EndFrame()
 {
     ResumeRoutines(Moment::EndOfFrame);
     // Destroying may condemn more; all of it goes in this frame.
@@ -349,9 +349,11 @@ void Stage::EndFrame()
             if (object)
                 DestroyNow(*object);
     }
-    if (!nextScene.empty())
+    const bool loads = !nextScene.empty();
+    if (loads)
         LoadRequestedScene();
     Tidy();
+    return loads;
 }
 
 void Stage::Tidy()

@@ -42,8 +42,8 @@ public:
     enum class Moment { AfterUpdate, EndOfFrame };
     void ResumeRoutines(Moment moment);
     void Touch(Component& component, const Contact& contact);
-    /// Everything condemned goes; then a requested scene is loaded.
-    void EndFrame();
+    /// Everything condemned goes; then a requested scene is loaded, which is what the answer tells.
+    bool EndFrame();
     void Clear(bool keptToo);
 
     void RequestScene(std::string name) { nextScene = std::move(name); }

@@ -1,8 +1,11 @@
 #include "game/scenes/LevelScenes.h"
 
+#include "engine/app/App.h"
 #include "engine/core/Scenes.h"
+#include "engine/gui/Gui.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/sandbox/SandboxBootstrap.h"
+#include "game/sandbox/TrailBeacon.h"
 #include "game/scenes/Craft.h"
 
 namespace Korvane::Levels {
@@ -22,7 +25,7 @@ constexpr Air Hive{{0.036f, 0.024f, 0.050f, 1}, {0.026f, 0.018f, 0.036f, 1}, {0.
 constexpr Air Dusk{{0.10f, 0.11f, 0.16f, 1}, {0.12f, 0.09f, 0.08f, 1}, {0.04f, 0.035f, 0.035f, 1}, {0.16f, 0.11f, 0.10f, 1}, 0.0022f};
 
 struct Level {
-    const char* scene;
+    const char *scene, *title;
     Layout layout;
     Vec3 start; ///< of the craft, looking along +z; what has spawn points moves it on
     const Air& air;
@@ -30,17 +33,17 @@ struct Level {
 };
 
 constexpr Level Levels[] = {
-    {"BlastSandbox", Layout::BlastSandbox, {0, 2, -3}, Rock},
-    {"TunnelPrototype", Layout::TunnelPrototype, {0, 0, -1.5f}, Rock},
-    {"FacilityPrototype", Layout::FacilityPrototype, {0, 0, -1.5f}, Hall},
-    {"MonumentGarden", Layout::MonumentGarden, {0, 0, 0}, Dusk, true},
-    {"AncientFusionVault", Layout::AncientFusionVault, {0, 40, -100}, Hall},
-    {"CampaignHub", Layout::CampaignHub, {0, 0, 0}, Dusk, true},
-    {"CampaignFacility", Layout::CampaignFacility, {0, 3.5f, -3}, Hall},
-    {"CampaignGauntlet", Layout::CampaignGauntlet, {0, 3.5f, -0.5f}, Hall},
-    {"CampaignFusionCore", Layout::CampaignFusionCore, {0, 40, -100}, Hall},
-    {"CampaignHive", Layout::CampaignHive, {0, 0, 0}, Hive},
-    {"CampaignFloatingCity", Layout::CampaignFloatingCity, {0, 0, 0}, Dusk, true},
+    {"BlastSandbox", "BLAST RANGE", Layout::BlastSandbox, {0, 2, -3}, Rock},
+    {"TunnelPrototype", "THE CAVE", Layout::TunnelPrototype, {0, 0, -1.5f}, Rock},
+    {"FacilityPrototype", "FACILITY", Layout::FacilityPrototype, {0, 0, -1.5f}, Hall},
+    {"MonumentGarden", "MONUMENT GARDEN", Layout::MonumentGarden, {0, 0, 0}, Dusk, true},
+    {"AncientFusionVault", "ANCIENT FUSION VAULT", Layout::AncientFusionVault, {0, 40, -100}, Hall},
+    {"CampaignHub", "SURFACE HUB", Layout::CampaignHub, {0, 0, 0}, Dusk, true},
+    {"CampaignFacility", "SECTOR FACILITY", Layout::CampaignFacility, {0, 3.5f, -3}, Hall},
+    {"CampaignGauntlet", "BREACH GAUNTLET", Layout::CampaignGauntlet, {0, 3.5f, -0.5f}, Hall},
+    {"CampaignFusionCore", "FUSION CORE", Layout::CampaignFusionCore, {0, 40, -100}, Hall},
+    {"CampaignHive", "THE HIVE", Layout::CampaignHive, {0, 0, 0}, Hive},
+    {"CampaignFloatingCity", "FLOATING CITY", Layout::CampaignFloatingCity, {0, 0, 0}, Dusk, true},
 };
 
 void Place(const Level& level)
@@ -57,10 +60,23 @@ void Place(const Level& level)
     SceneObject::Create("Level").Add<Sandbox::SandboxBootstrap>().layout = level.layout;
 }
 
+/// Shown while a level is built.
+void DrawLoading(const std::string& scene)
+{
+    const auto level = std::find_if(std::begin(Levels), std::end(Levels), [&](const Level& l) { return l.scene == scene; });
+    if (level == std::end(Levels))
+        return;
+    const float width = Gui::Width(), middle = Gui::Height() / 2;
+    Gui::Box({0, 0, width, Gui::Height()}, {0.004f, 0.006f, 0.010f, 1});
+    Gui::Label({0, middle - 40, width, 40}, level->title, {.size = 28, .bold = true, .anchor = Anchor::Top, .color = {0.86f, 0.94f, 1, 0.95f}});
+    Gui::Box({width / 2 - 60, middle + 10, 120, 2}, Sandbox::TrailBeacon::Amber);
+}
+
 } // namespace
 
 void RegisterScenes()
 {
+    App::Loading.Add(DrawLoading);
     for (const Level& level : Levels)
         Scenes::Register(level.scene, [&level] { Place(level); });
 }
