@@ -230,8 +230,11 @@ protected:
         mission.Init(&core, &portal, {&lamp}, 0, 75, "CAVE");
         level.play.Frame();
     }
-    /// Where the scan of a core destroyed by fire would end; the shot itself belongs to the weapons.
-    void BlowCore() { core.Object().Get<VoxelWorld>()->BreakCore(core.Center()), level.play.Frames(2); }
+    void BlowCore()
+    {
+        VoxelWorld::CarveAll(core.Center(), 2);
+        level.play.Frames(2);
+    }
 
     Level level{"BlastSandbox"};
     SceneObject& root = *level.Boot().Root();

@@ -3,6 +3,7 @@
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
+#include "game/fx/KorvaneMaterials.h"
 #include "game/gameplay/campaign/ScanTarget.h"
 
 namespace Korvane::Gameplay {
@@ -19,8 +20,7 @@ ExitPortal& ExitPortal::Create(SceneObject& parent, Vec3 position, Vec3 facing, 
     auto& portal = object.Add<ExitPortal>();
     portal.radius = radius;
 
-    const auto material = Material::Create("Korvane/HDRGlow", "Exit Portal");
-    material->Set("_Color", Green);
+    const auto material = FX::KorvaneMaterials::Glow(Green, 1);
     SceneObject& ring = SceneObject::Create("Ring", object);
     portal.ring = ring;
     const float size = radius / 1.5f;

@@ -2,6 +2,7 @@
 
 #include "engine/core/Time.h"
 #include "engine/gui/Gui.h"
+#include "game/controls/Pad.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/campaign/ExitPortal.h"
 #include "game/gameplay/campaign/MissionController.h"
@@ -100,7 +101,7 @@ void CockpitHud::DrawEnd(std::string_view title, Color color)
     Gui::Box({0, 0, Gui::Width(), Gui::Height()}, {0, 0, 0, 0.45f});
     Centred(Gui::Height() * 0.36f, title, 44, color);
     if (Sandbox::SandboxBootstrap::EndScreenReady)
-        Centred(Gui::Height() * 0.36f + 72, "R  OR  PAD A  TO FLY AGAIN", 16, Cyan);
+        Centred(Gui::Height() * 0.36f + 72, Controls::Pad::Hint("R TO FLY AGAIN", "A TO FLY AGAIN"), 16, Cyan);
 }
 
 void CockpitHud::DrawMessages()

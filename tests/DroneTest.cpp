@@ -1,0 +1,55 @@
+#include "engine/physics/Collider.h"
+#include "game/Korvane.h"
+#include "game/gameplay/enemies/VoxelDroneAI.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+
+using namespace Engine;
+using Korvane::Gameplay::VoxelDroneAI;
+using State = VoxelDroneAI::State;
+
+namespace {
+
+/// Two drones 30 m apart with a wall before the second one.
+class Drones : public testing::Test {
+protected:
+    static VoxelDroneAI& At(Vec3 centre)
+    {
+        SceneObject& body = SceneObject::Create("Drone");
+        body.Pose().SetPosition(centre - VoxelDroneAI::DefaultCenterLocal);
+        return body.Add<VoxelDroneAI>();
+    }
+    Drones()
+    {
+        SceneObject::Create("Wall").Add<BoxCollider>().Set({0, 0, 25}, {50, 50, 1});
+        play.Frame();
+    }
+
+    Play play;
+    VoxelDroneAI &open = At({0, 0, 0}), &walled = At({0, 0, 30});
+};
+
+} // namespace
+
+TEST_F(Drones, HearHalfAsFarRoundCorners)
+{
+    EXPECT_EQ(VoxelDroneAI::HearSound({0, 0, 20}, 0, Zero), 0);
+    EXPECT_EQ(VoxelDroneAI::HearSound({0, 0, 20}, 19, Zero), 0); // 10 m off behind the wall: needs 19.3
+    EXPECT_EQ(VoxelDroneAI::HearSound({0, 0, 20}, 19.5f, Zero), 1);
+    EXPECT_EQ(open.Current(), State::Patrol);
+    EXPECT_EQ(walled.Current(), State::Search);
+    EXPECT_EQ(VoxelDroneAI::HearSound({0, 0, 20}, 20.5f, Zero), 2);
+    play.Seconds(open.searchSeconds + 0.1f);
+    EXPECT_EQ(open.Current(), State::Patrol);
+}
+
+TEST_F(Drones, NoticeAShotThatPassesCloseAndCallForHelp)
+{
+    const float near = open.nearMissRadius + open.bodyRadius;
+    VoxelDroneAI::NoticeShot({near + 0.1f, 0, -9}, {near + 0.1f, 0, 9}, Zero);
+    EXPECT_EQ(open.Current(), State::Patrol);
+    VoxelDroneAI::NoticeShot({near - 0.1f, 0, -9}, {near - 0.1f, 0, 9}, Zero);
+    EXPECT_EQ(open.Current(), State::Search);
+    EXPECT_EQ(walled.Current(), State::Search); // 30 m away: called
+}
