@@ -232,7 +232,7 @@ protected:
     }
     void BlowCore()
     {
-        VoxelWorld::CarveAll(core.Center(), 2);
+        VoxelWorld::CarveCapsuleAll(core.Center(), core.Center() + Up * 2.5f, 2.5f);
         level.play.Frames(2);
     }
 
