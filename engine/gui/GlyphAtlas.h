@@ -17,7 +17,7 @@ class GlyphAtlas {
 public:
     static constexpr int Width = 1024, FirstHeight = 256, MostHeight = 4096;
     /// The middle of a solid patch: plain boxes draw with it, and so in one call with the text.
-    static constexpr Vec2 White{2, 2};
+    static constexpr Vec2 White{2.5f, 2.5f};
 
     GlyphAtlas() { Clear(); }
     /// The upper left texel, or none when it is full.

@@ -6,7 +6,7 @@
 namespace Engine::Glyphs {
 namespace {
 
-/// Larger letters are this one enlarged; nobody sees it, and a growing title doesn't fill the atlas.
+/// Letters beyond this size are this one enlarged: hardly seen, and a growing title doesn't fill the atlas.
 constexpr int LargestDrawn = 160;
 
 struct Store {

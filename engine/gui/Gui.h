@@ -29,9 +29,9 @@ void Picture(const Rect& area, const std::shared_ptr<Texture>& texture, Fit fit 
 void Label(const Rect& area, std::string_view text, const TextStyle& style);
 Vec2 Measure(std::string_view text, const TextStyle& style, float wrapWidth = 0);
 
-/// What is drawn with a lower depth lies on top, whichever component draws it.
+/// What is drawn with a lower depth lies on top, whichever component draws it. Each component begins at 0.
 void SetDepth(int depth);
-/// Multiplies every colour until set back.
+/// Multiplies every colour that this component draws from here on.
 void SetTint(Color tint);
 Color Tint();
 float Width();

@@ -8,7 +8,7 @@ void BreakLines(std::string_view text, const TextStyle& style, float width, std:
 {
     lines.clear();
     const char* lineStart = text.data();
-    const char* wordEnd = nullptr; ///< of the last word that was whole, and the pen there
+    const char* wordEnd = nullptr; // of the last word that was whole, and the pen there
     float pen = 0, penAtWordEnd = 0;
     const auto finish = [&](const char* end, float lineWidth, const char* next) {
         lines.push_back({{lineStart, end}, lineWidth});
