@@ -7,6 +7,8 @@
 
 namespace Engine {
 
+struct LoosePiece;
+
 /// What `Touched` hears: a contact that begins.
 struct Contact {
     Vec3 point{0}, normal{0}; ///< the normal points toward the object that is told
@@ -41,7 +43,7 @@ public:
     Quat Rotation() const { return NoticeHand(), now.rotation; }
     /// Puts the body there without a trace of motion in between. It keeps its speed.
     void ResetPose(Vec3 toPosition, Quat toRotation);
-    Vec3 CentreOfMass() const { return Position() + Rotation() * centre; }
+    Vec3 CentreOfMass() const { return Position() + Rotation() * LocalCentre(); }
 
     Vec3 PointVelocity(Vec3 at) const { return velocity + glm::cross(spin, at - CentreOfMass()); }
     /// A push at a point, in newton seconds. Wakes the body.
@@ -53,13 +55,17 @@ public:
     /// `upward` metres lower.
     void Blow(Vec3 from, float radius, float speed, float upward);
 
+    virtual void ShapeChanged() {} ///< a collider below was added, removed or carved: they tell it themselves
+
 protected:
     void Enabled() override;
     void Disabled() override;
 
+    virtual Vec3 LocalCentre() const { return Vec3{0}; } ///< of mass, from the object's origin
     /// The spin that a turning push about the centre of mass adds.
     virtual Vec3 SpinBy(Vec3 turningPush) const = 0;
-    bool IsStoppedBy(const Collider& collider) const;
+    bool Meets(const Collider& collider) const; ///< it is another's, and neither layers nor a pair let it through
+    bool IsStoppedBy(const Collider& collider) const { return !collider.trigger && Meets(collider); }
     /// Takes note of a contact; its beginning is told after the step. The normal points toward this body.
     void Feel(Collider& own, Collider& other, Vec3 point, Vec3 normal, float speed);
 
@@ -73,14 +79,15 @@ protected:
     // Reading a pose first looks whether the transform was set by hand, so these change in const functions.
     mutable At now, last; ///< after this step and after the one before
     Vec3 velocity{0}, spin{0};
-    Vec3 centre{0}; ///< of mass, from the object's origin
     bool kinematic = false, asleep = false;
     float quiet = 0; ///< seconds without motion
 
 private:
     friend class PhysicsWorld;
+    friend class LooseSolver;
     friend class Collider;
 
+    void TellShapes();
     void Drive(float seconds); ///< gravity and damping; a kinematic body's speed is how it was moved
     void NoticeHand() const;
     void Show(const At& pose);
@@ -150,16 +157,25 @@ private:
 };
 
 /// A loose piece: everything solid on its object and below moves as one. Cells of several sizes and plain boxes may
-/// lie together; the centre of mass follows what is left after a carve. A kinematic one is a drone's or lift's body.
+/// lie together; mass and its centre follow what is left after a carve. A kinematic one is a drone's or lift's body.
 class LooseBody : public MovingBody {
 public:
     LooseBody();
     ~LooseBody() override;
+    void ShapeChanged() override;
 
 private:
+    friend class LooseSolver;
+    friend class LooseContacts;
+
+    LoosePiece& Piece() const;
+    Vec3 LocalCentre() const override;
     Vec3 SpinBy(Vec3 turningPush) const override;
-    struct Inner; ///< the solver's side
-    std::unique_ptr<Inner> inner;
+    /// Where it touches the shapes of another body, or of the level.
+    void FindContacts(const LooseBody* with, float seconds, std::vector<BallContact>& contacts);
+    void FeelTrigger(Collider& trigger, const BallFlight& flight);
+
+    std::unique_ptr<LoosePiece> piece; ///< the solver's side
 };
 
 } // namespace Engine

@@ -1,4 +1,5 @@
 #include "engine/physics/Collider.h"
+#include "engine/physics/PieceShape.h"
 #include "engine/physics/RoundedBox.h"
 
 namespace Engine {
@@ -10,11 +11,10 @@ void BoxCollider::Set(Vec3 localCentre, Vec3 localSize)
     ShapeChanged();
 }
 
-Vec3 BoxCollider::Settle(Vec3 position, Vec3 scale, Vec3& middle)
+void BoxCollider::Settle(Vec3 position, Vec3 scale)
 {
     half = glm::abs(size) * scale * 0.5f;
     place.origin = middle = position + place.turn * (centre * scale);
-    return half;
 }
 
 bool BoxCollider::Line(Vec3 origin, Vec3 motion, bool backFaces, Touch& touch) const
@@ -78,6 +78,25 @@ float BoxCollider::WayOut(Vec3 from, float radius, Vec3& direction) const
     const int axis = left.x < left.y ? (left.x < left.z ? 0 : 2) : (left.y < left.z ? 1 : 2);
     direction = place.turn[axis] * std::copysign(1.0f, local[axis]);
     return radius + left[axis];
+}
+
+void BoxCollider::Describe(PieceBuilder& piece) const
+{
+    for (int corner = 0; corner < 8; ++corner) // eight points there turn as hard as the whole box
+        piece.Mass(half.x * half.y * half.z, middle + (Corner(corner) - middle) * 0.57735f);
+
+    // A lattice over the six sides, wider where there would be too many.
+    const float radius = std::min({PieceBuilder::LargestBall, half.x, half.y, half.z});
+    const Vec3 inner = half - radius;
+    const float step = std::max(2 * PieceBuilder::LargestBall, (inner.x + inner.y + inner.z) / 12);
+    const Int3 count = Int3{glm::ceil(2.0f * inner / step)} + 1;
+    for (int z = 0; z < count.z; ++z)
+        for (int y = 0; y < count.y; ++y)
+            for (int x = 0; x < count.x; ++x) {
+                const Int3 at{x, y, z};
+                if (glm::any(glm::equal(at, Int3{0})) || glm::any(glm::equal(at, count - 1)))
+                    piece.Ball(place.PointOut(-inner + 2.0f * inner * Vec3{at} / Vec3{glm::max(count - 1, Int3{1})}), radius, x | y << 8 | z << 16);
+            }
 }
 
 } // namespace Engine

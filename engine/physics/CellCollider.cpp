@@ -1,6 +1,11 @@
 #include "engine/physics/CellCasts.h"
+#include "engine/physics/Bodies.h"
+#include "engine/physics/CellContacts.h"
 #include "engine/physics/Collider.h"
-#include "engine/physics/PhysicsWorld.h"
+#include "engine/physics/ColliderTree.h"
+#include "engine/physics/PieceShape.h"
+
+#include <bit>
 
 namespace Engine {
 
@@ -13,15 +18,23 @@ void CellCollider::Resize(Int3 cells, float size)
 
 void CellCollider::Renewed(Int3 minCell, Int3 maxCell)
 {
+    if (!IsActive())
+        return;
+    if (MovingBody* body = Body())
+        body->ShapeChanged();
+    Bounds changed;
+    for (int corner = 0; corner < 8; ++corner)
+        changed.Add(place.PointOut(Vec3{corner & 1 ? maxCell.x + 1 : minCell.x, corner & 2 ? maxCell.y + 1 : minCell.y, corner & 4 ? maxCell.z + 1 : minCell.z}));
+    ColliderTree::The().Disturb(changed);
 }
 
-Vec3 CellCollider::Settle(Vec3 position, Vec3 scale, Vec3& middle)
+void CellCollider::Settle(Vec3 position, Vec3 scale)
 {
     place.origin = position;
     place.unit = std::max(cellSize * scale.x, 1e-6f); // cells stay cubes
-    const Vec3 half = Vec3{grid.Cells()} * 0.5f;
-    middle = place.PointOut(half);
-    return half * place.unit;
+    const Vec3 cells = Vec3{grid.Cells()} * 0.5f;
+    middle = place.PointOut(cells);
+    half = cells * place.unit;
 }
 
 bool CellCollider::Line(Vec3 origin, Vec3 motion, bool backFaces, Touch& touch) const
@@ -65,6 +78,51 @@ int CellCollider::PartAt(Vec3 point) const
 {
     const Int3 chunk = glm::clamp(Int3{glm::floor(place.PointIn(point))} >> 4, Int3{0}, grid.Chunks());
     return chunk.x + grid.Chunks().x * (chunk.y + grid.Chunks().y * chunk.z);
+}
+
+void CellCollider::Hold(const BallFlight& piece, std::vector<BallContact>& contacts) const
+{
+    const Mat3 turn = glm::transpose(place.turn) * piece.turn / place.unit;
+    const Vec3 origin = place.PointIn(piece.origin), pivot = place.PointIn(piece.pivot);
+    const Vec3 motion = place.VectorIn(piece.motion), spin = piece.spin * place.turn;
+    for (const PieceShape::Ball& ball : piece.balls) {
+        const Vec3 at = origin + turn * ball.centre;
+        CellContacts touches(grid, ball.radius / place.unit, BallContact::Margin / place.unit);
+        touches.Find(at, motion + glm::cross(spin, at - pivot));
+        for (const auto& [normal, distance] : touches) {
+            const Vec3 point = at - normal * (ball.radius / place.unit + distance);
+            contacts.push_back({&ball, const_cast<CellCollider*>(this), place.PointOut(point), place.turn * normal, distance * place.unit});
+        }
+    }
+}
+
+void CellCollider::Describe(PieceBuilder& piece) const
+{
+    // A little smaller than the cells, so that a piece can leave the hole that it broke from.
+    constexpr float Shrunk = 0.92f;
+    const int parts = std::max(1, static_cast<int>(std::ceil(place.unit * 0.5f / PieceBuilder::LargestBall - 0.01f)));
+    const float radius = 0.5f * Shrunk * place.unit / parts, volume = place.unit * place.unit * place.unit;
+
+    for (int z = 0; z < grid.Cells().z; ++z)
+        for (int y = 0; y < grid.Cells().y; ++y)
+            for (int chunk = 0; chunk < grid.Chunks().x; ++chunk) {
+                const uint32_t row = grid.Row(chunk, y, z);
+                if (!row)
+                    continue;
+                const uint32_t wide = row << 1 | grid.IsSolid(chunk * 16 - 1, y, z) | static_cast<uint32_t>(grid.IsSolid(chunk * 16 + 16, y, z)) << 17;
+                const uint32_t covered = wide & wide >> 2 & grid.Row(chunk, y - 1, z) & grid.Row(chunk, y + 1, z) & grid.Row(chunk, y, z - 1) & grid.Row(chunk, y, z + 1);
+                for (uint32_t left = row; left; left &= left - 1) {
+                    const int x = chunk * 16 + std::countr_zero(left);
+                    const Vec3 cell{x, y, z};
+                    piece.Mass(volume, place.PointOut(cell + 0.5f), place.unit * place.unit / 12);
+                    if (covered >> (x & 15) & 1)
+                        continue;
+                    for (int part = 0; part < parts * parts * parts; ++part) {
+                        const Vec3 within{part % parts, part / parts % parts, part / parts / parts};
+                        piece.Ball(place.PointOut(cell + (within + 0.5f) / static_cast<float>(parts)), radius, (x | y << 9 | z << 18) * 8 + part % 8);
+                    }
+                }
+            }
 }
 
 } // namespace Engine

@@ -3,6 +3,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Bodies.h"
 #include "engine/physics/ColliderTree.h"
+#include "engine/physics/PieceShape.h"
 #include "engine/physics/Queries.h"
 
 namespace Engine {
@@ -18,6 +19,8 @@ void Collider::Enabled()
 
 void Collider::Disabled()
 {
+    if (body)
+        body->ShapeChanged();
     Pose().Unlisten(*this);
     ColliderTree::The().Leave(*this);
 }
@@ -26,8 +29,11 @@ void Collider::PoseMoved() { ColliderTree::The().LookAgain(*this); }
 
 void Collider::ShapeChanged()
 {
-    if (IsActive())
-        ColliderTree::The().LookAgain(*this);
+    if (!IsActive())
+        return;
+    ColliderTree::The().LookAgain(*this);
+    if (body)
+        body->ShapeChanged();
 }
 
 MovingBody* Collider::Body() const
@@ -67,14 +73,25 @@ void Collider::SettleNow()
 {
     Vec3 position = Pose().Position();
     Quat rotation = Pose().Rotation();
-    body = Object().GetInParents<MovingBody>();
+    const Ref<MovingBody> carrier = Object().GetInParents<MovingBody>();
+    if (carrier != body) {
+        if (body)
+            body->ShapeChanged();
+        if (carrier)
+            carrier->ShapeChanged();
+        body = carrier;
+    }
     if (body)
         body->ShownToSimulated(position, rotation);
     place.turn = glm::mat3_cast(rotation);
-    Vec3 middle;
-    const Vec3 half = Settle(position, glm::abs(Pose().Scale()), middle);
+    Settle(position, glm::abs(Pose().Scale()));
     const Mat3 spread{glm::abs(place.turn[0]), glm::abs(place.turn[1]), glm::abs(place.turn[2])};
     bounds = Bounds::Around(middle, spread * half);
+}
+
+Vec3 Collider::Corner(int number) const
+{
+    return middle + place.turn * (half * Vec3{number & 1 ? 1 : -1, number & 2 ? 1 : -1, number & 4 ? 1 : -1});
 }
 
 void Collider::Lines(Vec3 origin, Vec3 motion, bool backFaces, std::vector<Touch>& touches) const
@@ -88,6 +105,25 @@ bool Collider::Overlaps(Vec3 centre, float radius) const
 {
     Vec3 direction;
     return WayOut(centre, radius, direction) > 0;
+}
+
+void Collider::Hold(const BallFlight& piece, std::vector<BallContact>& contacts) const
+{
+    for (const PieceShape::Ball& ball : piece.balls) {
+        const Vec3 from = piece.Place(ball), motion = piece.Motion(from);
+        if (bounds.SquaredDistance(from) > std::pow(ball.radius + BallContact::Margin + glm::length(motion), 2.0f))
+            continue;
+        Vec3 normal;
+        Touch touch;
+        float distance = BallContact::Margin - WayOut(from, ball.radius + BallContact::Margin, normal);
+        if (distance == BallContact::Margin) {
+            if (!Sweep(from, ball.radius, motion, false, touch))
+                continue;
+            normal = touch.normal;
+            distance = -glm::dot(motion, normal) * touch.at;
+        }
+        contacts.push_back({&ball, const_cast<Collider*>(this), from - normal * (ball.radius + distance), normal, distance});
+    }
 }
 
 } // namespace Engine

@@ -11,6 +11,9 @@ struct btDbvtNode;
 namespace Engine {
 
 class MovingBody;
+class PieceBuilder;
+struct BallContact;
+struct BallFlight;
 
 /// How a collider lies in the world: lengths times `unit`, then turned, then moved.
 struct Placement {
@@ -53,6 +56,12 @@ public:
     virtual bool Overlaps(Vec3 centre, float radius) const;
     /// The shortest way out of the shape for a sphere that overlaps it; 0 if it doesn't.
     virtual float WayOut(Vec3 centre, float radius, Vec3& direction) const = 0;
+    /// Where the balls of a loose piece touch it, or will in this step.
+    virtual void Hold(const BallFlight& piece, std::vector<BallContact>& contacts) const;
+    /// Tells what a loose piece gains by this shape: balls over its surface, and mass.
+    virtual void Describe(PieceBuilder& piece) const = 0;
+    Vec3 Corner(int number) const; ///< of its box, 0..7
+    const Mat3& Turn() const { return place.turn; }
     /// Which part lies there, for shapes whose parts count as colliders of their own: a grid's chunks.
     virtual int PartAt(Vec3 point) const { return 0; }
 
@@ -64,10 +73,11 @@ protected:
     void Disabled() override;
     void ShapeChanged(); ///< the next query sees it
 
-    /// Works out `place` and returns half the size of the shape's box and its centre, in metres and world space.
-    virtual Vec3 Settle(Vec3 position, Vec3 scale, Vec3& middle) = 0;
+    /// Works out the fields below for an object that stands and is scaled like this; `place.turn` is known.
+    virtual void Settle(Vec3 position, Vec3 scale) = 0;
 
     Placement place;
+    Vec3 middle{0}, half{0}; ///< of the box around it, turned as it is; metres
 
 private:
     friend class ColliderTree;
@@ -90,12 +100,12 @@ public:
     bool Line(Vec3 origin, Vec3 motion, bool backFaces, Touch& touch) const override;
     bool Sweep(Vec3 from, float radius, Vec3 motion, bool overlapsToo, Touch& touch) const override;
     float WayOut(Vec3 from, float radius, Vec3& direction) const override;
+    void Describe(PieceBuilder& piece) const override;
 
 private:
-    Vec3 Settle(Vec3 position, Vec3 scale, Vec3& middle) override;
+    void Settle(Vec3 position, Vec3 scale) override;
 
     Vec3 centre{0}, size{1};
-    Vec3 half{0.5f}; ///< scaled
 };
 
 class SphereCollider : public Collider {
@@ -107,12 +117,13 @@ public:
     bool Line(Vec3 origin, Vec3 motion, bool backFaces, Touch& touch) const override;
     bool Sweep(Vec3 from, float by, Vec3 motion, bool overlapsToo, Touch& touch) const override;
     float WayOut(Vec3 from, float by, Vec3& direction) const override;
+    void Describe(PieceBuilder& piece) const override;
 
 protected:
     virtual float Grown(Vec3 scale) const { return std::abs(radius) * std::max({scale.x, scale.y, scale.z}); } ///< its radius in the world
 
 private:
-    Vec3 Settle(Vec3 position, Vec3 scale, Vec3& middle) override;
+    void Settle(Vec3 position, Vec3 scale) override;
 
     Vec3 centre{0};
     float radius = 0.5f;
@@ -135,10 +146,12 @@ public:
     bool Sweep(Vec3 centre, float radius, Vec3 motion, bool overlapsToo, Touch& touch) const override;
     bool Overlaps(Vec3 centre, float radius) const override;
     float WayOut(Vec3 centre, float radius, Vec3& direction) const override;
+    void Hold(const BallFlight& piece, std::vector<BallContact>& contacts) const override;
+    void Describe(PieceBuilder& piece) const override;
     int PartAt(Vec3 point) const override;
 
 private:
-    Vec3 Settle(Vec3 position, Vec3 scale, Vec3& middle) override;
+    void Settle(Vec3 position, Vec3 scale) override;
 
     SolidityGrid grid;
     float cellSize = 0.25f;

@@ -20,8 +20,10 @@ void ColliderTree::Enter(Collider& collider) { LookAgain(collider); }
 
 void ColliderTree::Leave(Collider& collider)
 {
-    if (collider.leaf)
+    if (collider.leaf) {
         tree.remove(std::exchange(collider.leaf, nullptr));
+        Disturb(collider.bounds);
+    }
     if (std::exchange(collider.stale, false))
         std::erase(stale, &collider);
 }
@@ -39,7 +41,11 @@ void ColliderTree::RenewStale()
     const std::lock_guard lock(renewing);
     for (Collider* collider : stale) {
         collider->stale = false;
+        const Bounds before = collider->bounds;
+        const bool wasFixed = collider->leaf && !collider->body;
         collider->SettleNow();
+        if (wasFixed && (collider->body || before.min != collider->bounds.min || before.max != collider->bounds.max))
+            Disturb(before);
         btDbvtVolume volume = VolumeOf(collider->bounds);
         if (!collider->leaf) {
             collider->leaf = tree.insert(volume, collider);

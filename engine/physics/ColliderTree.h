@@ -25,6 +25,14 @@ public:
     }
     void KeepBalanced() { tree.optimizeIncremental(1); }
 
+    /// Something fixed was carved or went away here. The next step wakes what leaned on it.
+    void Disturb(const Bounds& box) { disturbed.push_back(box); }
+    std::vector<Bounds> TakeDisturbed()
+    {
+        Renew();
+        return std::exchange(disturbed, {});
+    }
+
     /// Calls `visit` for colliders that a moving sphere (or point) may meet, the nearest boxes first. `reach` is the
     /// share of the motion that still counts; `visit` may lower it.
     template <class Visit>
@@ -112,6 +120,7 @@ private:
 
     btDbvt tree;
     std::vector<Collider*> stale;
+    std::vector<Bounds> disturbed;
     std::atomic<bool> anyStale = false;
     std::mutex renewing;
 };

@@ -1,11 +1,75 @@
+#include "engine/core/SceneObject.h"
 #include "engine/physics/Bodies.h"
+#include "engine/physics/ColliderTree.h"
+#include "engine/physics/LooseSolver.h"
 
 namespace Engine {
 
-struct LooseBody::Inner {};
-LooseBody::LooseBody() = default;
+LooseBody::LooseBody() : piece(std::make_unique<LoosePiece>()) {}
 LooseBody::~LooseBody() = default;
 
-Vec3 LooseBody::SpinBy(Vec3 turningPush) const { return turningPush / std::max(mass, 1e-6f); }
+void LooseBody::ShapeChanged()
+{
+    piece->reshaped = piece->resized = true;
+    if (!kinematic)
+        Wake();
+}
+
+/// What it is made of, as of now.
+LoosePiece& LooseBody::Piece() const
+{
+    ColliderTree::The().Renew(); // new colliders find their body
+    if (!std::exchange(piece->reshaped, false))
+        return *piece;
+    piece->shape = PieceShape(*this);
+    return *piece;
+}
+
+Vec3 LooseBody::LocalCentre() const { return Piece().shape.centre; }
+
+Vec3 LooseBody::SpinBy(Vec3 turningPush) const
+{
+    return now.rotation * (glm::conjugate(now.rotation) * turningPush / (Piece().Inertia() * mass));
+}
+
+void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<BallContact>& contacts)
+{
+    constexpr float Touching = 0.005f; // metres; closer counts as a touch that is told
+    const Vec3 way = (velocity - (with ? with->velocity : Zero)) * seconds;
+    const BallFlight flight{piece->shape.balls, now.position, glm::mat3_cast(now.rotation), CentreOfMass(), way, spin * seconds};
+
+    btVector3 min, max;
+    piece->outline.getAabb(piece->rigid.getWorldTransform(), min, max);
+    Bounds path{{min.x(), min.y(), min.z()}, {max.x(), max.y(), max.z()}};
+    path.Add(Bounds{path.min + way, path.max + way});
+    ColliderTree::The().Within(path, [&](Collider& collider) {
+        if (collider.Body() != with)
+            return true;
+        if (collider.trigger) {
+            FeelTrigger(collider, flight);
+            return true;
+        }
+        if (!IsStoppedBy(collider))
+            return true;
+        const size_t first = contacts.size();
+        collider.Hold(flight, contacts);
+        const auto deepest = std::min_element(contacts.begin() + first, contacts.end(), [](auto& a, auto& b) { return a.distance < b.distance; });
+        if (deepest != contacts.end() && deepest->distance < Touching) {
+            const Vec3 its = with ? with->PointVelocity(deepest->point) : Zero;
+            const float closing = glm::dot(its - PointVelocity(deepest->point), deepest->normal);
+            Feel(piece->shape.SolidOf(*deepest->ball), collider, deepest->point, deepest->normal, std::max(0.0f, closing));
+        }
+        return true;
+    });
+}
+
+void LooseBody::FeelTrigger(Collider& trigger, const BallFlight& flight)
+{
+    if (!Meets(trigger))
+        return;
+    for (const PieceShape::Ball& ball : flight.balls)
+        if (const Vec3 at = flight.Place(ball); trigger.Overlaps(at, ball.radius))
+            return Feel(piece->shape.SolidOf(ball), trigger, at, -Normalised(velocity), glm::length(velocity));
+}
 
 } // namespace Engine

@@ -1,6 +1,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/physics/Bodies.h"
+#include "engine/physics/ColliderTree.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/Queries.h"
 
@@ -15,14 +16,27 @@ constexpr int TouchLasts = 8;
 
 } // namespace
 
+/// Shapes that are there already find their body, or that they have none any more.
+void MovingBody::TellShapes()
+{
+    for (Collider* shape : Object().AllInChildren<Collider>())
+        if (shape->IsActive())
+            ColliderTree::The().LookAgain(*shape);
+}
+
 void MovingBody::Enabled()
 {
+    TellShapes();
     NoticeHand();
     last = now;
     PhysicsWorld::The().Enter(*this);
 }
 
-void MovingBody::Disabled() { PhysicsWorld::The().Leave(*this); }
+void MovingBody::Disabled()
+{
+    TellShapes();
+    PhysicsWorld::The().Leave(*this);
+}
 
 void MovingBody::SetVelocity(Vec3 to)
 {
@@ -88,9 +102,9 @@ float MovingBody::Yields(Vec3 at, Vec3 direction) const
     return 1 / mass + glm::dot(glm::cross(SpinBy(glm::cross(arm, direction)), arm), direction);
 }
 
-bool MovingBody::IsStoppedBy(const Collider& collider) const
+bool MovingBody::Meets(const Collider& collider) const
 {
-    return !collider.trigger && collider.Body() != this && Physics::LayersMeet(Object().Layer(), collider.Object().Layer()) && !collider.Ignores(Object());
+    return collider.Body() != this && Physics::LayersMeet(Object().Layer(), collider.Object().Layer()) && !collider.Ignores(Object());
 }
 
 void MovingBody::Feel(Collider& own, Collider& other, Vec3 point, Vec3 normal, float speed)

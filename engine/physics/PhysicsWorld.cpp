@@ -3,6 +3,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Stage.h"
 #include "engine/physics/ColliderTree.h"
+#include "engine/physics/LooseSolver.h"
 
 namespace Engine {
 namespace {
@@ -25,6 +26,8 @@ void Touch(Collider& collider, const Contact& contact)
 
 } // namespace
 
+PhysicsWorld::PhysicsWorld() : loose(std::make_unique<LooseSolver>()) {}
+
 PhysicsWorld& PhysicsWorld::The()
 {
     static PhysicsWorld* world = new PhysicsWorld; // outlives statics that still hold bodies at exit
@@ -38,6 +41,8 @@ void PhysicsWorld::Enter(MovingBody& body)
         swept.push_back(ball);
     else if (auto* cube = dynamic_cast<CubeBody*>(&body))
         cubes.push_back(cube);
+    else if (auto* piece = dynamic_cast<LooseBody*>(&body))
+        loose->Enter(*piece);
 }
 
 void PhysicsWorld::Leave(MovingBody& body)
@@ -45,6 +50,8 @@ void PhysicsWorld::Leave(MovingBody& body)
     std::erase(bodies, &body);
     std::erase(swept, &body);
     std::erase(cubes, &body);
+    if (auto* piece = dynamic_cast<LooseBody*>(&body))
+        loose->Leave(*piece);
 }
 
 void PhysicsWorld::BeginSteps()
@@ -60,20 +67,33 @@ void PhysicsWorld::Step(float seconds)
     if (seconds <= 0)
         return;
     ++steps;
+    WakeWhatLeaned();
     for (MovingBody* body : bodies)
         body->Drive(seconds);
     for (SweptBody* body : swept) {
         body->Step(seconds);
         body->Show(body->now);
     }
-    for (CubeBody* cube : cubes) {
+    loose->Step(seconds);
+    for (CubeBody* cube : cubes)
         cube->Step(seconds);
-        cube->Show(cube->now);
-    }
-    for (MovingBody* body : bodies)
+    for (MovingBody* body : bodies) {
+        body->Show(body->now);
         body->arrived = true;
+    }
     ColliderTree::The().KeepBalanced();
     TellAll();
+}
+
+void PhysicsWorld::WakeWhatLeaned()
+{
+    constexpr float Near = 0.05f;
+    for (const Bounds& box : ColliderTree::The().TakeDisturbed())
+        ColliderTree::The().Within(box.Grown(Near), [](Collider& collider) {
+            if (MovingBody* body = collider.Body(); body && body->IsAsleep())
+                body->Wake();
+            return true;
+        });
 }
 
 void PhysicsWorld::TellAll()

@@ -5,6 +5,8 @@
 
 namespace Engine {
 
+class LooseSolver;
+
 /// All moving bodies. The frame loop steps it; the game talks to `Physics`, colliders and bodies.
 class PhysicsWorld {
 public:
@@ -19,14 +21,17 @@ public:
 
 private:
     friend class MovingBody;
+    PhysicsWorld();
     void Enter(MovingBody& body);
     void Leave(MovingBody& body);
     void Tell(Collider& own, const Contact& contact) { begun.push_back({own, contact}); }
     void TellAll();
+    void WakeWhatLeaned();
 
     std::vector<MovingBody*> bodies; ///< all, in the order in which they came
     std::vector<SweptBody*> swept;
     std::vector<CubeBody*> cubes;
+    std::unique_ptr<LooseSolver> loose;
 
     struct Begun {
         Ref<Collider> own; ///< of the body that moved

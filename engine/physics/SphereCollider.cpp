@@ -1,4 +1,5 @@
 #include "engine/physics/Collider.h"
+#include "engine/physics/PieceShape.h"
 
 namespace Engine {
 
@@ -9,11 +10,11 @@ void SphereCollider::Set(Vec3 localCentre, float localRadius)
     ShapeChanged();
 }
 
-Vec3 SphereCollider::Settle(Vec3 position, Vec3 scale, Vec3& middle)
+void SphereCollider::Settle(Vec3 position, Vec3 scale)
 {
     reach = Grown(scale);
     place.origin = middle = position + place.turn * (centre * scale);
-    return Vec3{reach};
+    half = Vec3{reach};
 }
 
 bool SphereCollider::Line(Vec3 origin, Vec3 motion, bool backFaces, Touch& touch) const
@@ -52,6 +53,17 @@ float SphereCollider::WayOut(Vec3 from, float by, Vec3& direction) const
     const float distance = glm::length(apart);
     direction = distance > 1e-6f ? apart / distance : Up;
     return std::max(0.0f, reach + by - distance);
+}
+
+void SphereCollider::Describe(PieceBuilder& piece) const
+{
+    piece.Mass(4.18879f * reach * reach * reach, middle, reach * reach / 5);
+    const float radius = std::min(PieceBuilder::LargestBall, reach), inner = reach - radius;
+    const int count = std::clamp(static_cast<int>(12.6f * inner * inner / (4 * radius * radius)), 1, 300);
+    for (int i = 0; i < count; ++i) { // an even spiral from pole to pole
+        const float height = 1 - (2 * i + 1.0f) / count, across = std::sqrt(1 - height * height), angle = 2.39996f * i;
+        piece.Ball(middle + place.turn * Vec3{across * std::cos(angle), height, across * std::sin(angle)} * inner, radius, i);
+    }
 }
 
 } // namespace Engine

@@ -1,7 +1,6 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Bodies.h"
 #include "engine/physics/ColliderTree.h"
-#include "engine/physics/Queries.h"
 
 namespace Engine {
 namespace {
@@ -122,7 +121,7 @@ void SweptBody::FeelTriggers()
     ColliderTree::The().Within(path.Grown(radius), [&](Collider& collider) {
         Collider::Touch touch;
         const Vec3 motion = now.position - last.position;
-        if (collider.trigger && Physics::LayersMeet(Object().Layer(), collider.Object().Layer()) && !collider.Ignores(Object()) &&
+        if (collider.trigger && Meets(collider) &&
             (collider.Overlaps(now.position, radius) || collider.Sweep(last.position, radius, motion, true, touch)))
             Feel(*ball, collider, now.position, -Normalised(motion), glm::length(velocity));
         return true;

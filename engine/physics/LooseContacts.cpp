@@ -1,0 +1,154 @@
+#include "engine/physics/LooseContacts.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/physics/Bodies.h"
+#include "engine/physics/ColliderTree.h"
+#include "engine/physics/LooseSolver.h"
+
+namespace Engine {
+namespace {
+
+/// Metres a second at which pieces that overlap are pushed apart: born in a tight hole, they don't explode.
+constexpr float GentlePush = 2.5f;
+
+btVector3 ToBullet(Vec3 v) { return {v.x, v.y, v.z}; }
+
+LooseBody* BodyOf(const btCollisionObject& object) { return static_cast<LooseBody*>(object.getUserPointer()); }
+
+/// A push that a point has already given, to begin the next solution with.
+struct OldPush {
+    int id;
+    const void* with;
+    float along, across1, across2;
+};
+
+/// Of all contacts on one side, the four that hold the piece best: far apart, but deep before all.
+struct Holding {
+    std::array<const BallContact*, 5> best{}; ///< toward four corners, and the deepest
+    std::array<float, 4> score;
+
+    void Consider(const BallContact& contact, float u, float v)
+    {
+        if (!best[4] || contact.distance < best[4]->distance)
+            best[4] = &contact;
+        const float depth = -8 * contact.distance;
+        const std::array<float, 4> scores{u + v + depth, u - v + depth, -u + v + depth, -u - v + depth};
+        for (int corner = 0; corner < 4; ++corner)
+            if (!best[corner] || scores[corner] > score[corner]) {
+                best[corner] = &contact;
+                score[corner] = scores[corner];
+            }
+    }
+    int Choose(std::array<const BallContact*, 4>& chosen) const
+    {
+        constexpr float AsDeep = 0.002f;
+        int count = 0;
+        for (int corner = 0; corner < 4; ++corner)
+            if (std::find(chosen.begin(), chosen.begin() + count, best[corner]) == chosen.begin() + count)
+                chosen[count++] = best[corner];
+        if (std::all_of(chosen.begin(), chosen.begin() + count, [&](auto* contact) { return contact->distance > best[4]->distance + AsDeep; }))
+            chosen[count < 4 ? count++ : 3] = best[4];
+        return count;
+    }
+};
+
+} // namespace
+
+LooseContacts::LooseContacts(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b)
+    : btActivatingCollisionAlgorithm(info, a, b)
+{
+}
+
+LooseContacts::~LooseContacts()
+{
+    for (btPersistentManifold* manifold : manifolds)
+        if (manifold)
+            m_dispatcher->releaseManifold(manifold);
+}
+
+btCollisionAlgorithm* LooseContacts::Maker::CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b)
+{
+    return new (info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(LooseContacts))) LooseContacts(info, a, b);
+}
+
+void LooseContacts::getAllContactManifolds(btManifoldArray& all)
+{
+    for (btPersistentManifold* manifold : manifolds)
+        if (manifold)
+            all.push_back(manifold);
+}
+
+void LooseContacts::processCollision(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b, const btDispatcherInfo& info, btManifoldResult*)
+{
+    const btCollisionObject *first = a->getCollisionObject(), *second = b->getCollisionObject();
+    LooseBody *piece = BodyOf(*first), *other = BodyOf(*second);
+    // The balls of the smaller piece are held by the shape of the larger one, or of whatever moves by itself.
+    const bool swapped = !piece || piece->IsKinematic() || (other && !other->IsKinematic() && other->Piece().shape.balls.size() < piece->Piece().shape.balls.size());
+    if (swapped)
+        std::swap(piece, other);
+
+    thread_local std::vector<BallContact> contacts;
+    contacts.clear();
+    piece->FindContacts(other, info.m_timeStep, contacts);
+
+    std::array<OldPush, Sides * 4> pushes;
+    int pushCount = 0;
+    for (btPersistentManifold* manifold : manifolds) {
+        if (!manifold)
+            continue;
+        for (int i = 0; i < manifold->getNumContacts(); ++i) {
+            const btManifoldPoint& point = manifold->getContactPoint(i);
+            pushes[pushCount++] = {point.m_index0, point.m_userPersistentData, point.m_appliedImpulse, point.m_appliedImpulseLateral1, point.m_appliedImpulseLateral2};
+        }
+        manifold->clearManifold();
+    }
+    if (contacts.empty())
+        return;
+
+    // Sides are told apart along the axes of what is touched, where most contacts are square to one of them.
+    const Mat3& frame = contacts[0].with->Turn();
+    std::array<Holding, Sides> sides;
+    for (const BallContact& contact : contacts) {
+        const Vec3 normal = contact.normal * frame, size = glm::abs(normal), point = contact.point * frame;
+        const int axis = size.x >= size.y ? (size.x >= size.z ? 0 : 2) : (size.y >= size.z ? 1 : 2);
+        sides[axis * 2 + (normal[axis] > 0)].Consider(contact, point[(axis + 1) % 3], point[(axis + 2) % 3]);
+    }
+
+    const float deepest = GentlePush * info.m_timeStep / 0.2f; // Bullet mends a fifth of the depth in a step
+    for (int side = 0; side < Sides; ++side) {
+        if (!sides[side].best[4])
+            continue;
+        btPersistentManifold*& manifold = manifolds[side];
+        if (!manifold)
+            manifold = m_dispatcher->getNewManifold(first, second);
+        std::array<const BallContact*, 4> chosen;
+        const int count = sides[side].Choose(chosen);
+        for (int i = 0; i < count; ++i) {
+            const BallContact& contact = *chosen[i];
+            const float distance = std::max(contact.distance, -deepest);
+            const Collider& own = piece->Piece().shape.SolidOf(*contact.ball);
+            btVector3 onPiece = ToBullet(contact.point + contact.normal * distance), onOther = ToBullet(contact.point);
+            btVector3 normal = ToBullet(contact.normal);
+            if (swapped) {
+                std::swap(onPiece, onOther);
+                normal = -normal;
+            }
+            btManifoldPoint point(first->getWorldTransform().invXform(onPiece), second->getWorldTransform().invXform(onOther), normal, distance);
+            point.m_positionWorldOnA = onPiece;
+            point.m_positionWorldOnB = onOther;
+            point.m_combinedFriction = (own.friction + contact.with->friction) * 0.5f;
+            point.m_combinedRestitution = std::max(own.bounce, contact.with->bounce);
+            point.m_index0 = contact.ball->id;
+            point.m_userPersistentData = contact.with;
+            const auto old = std::find_if(pushes.begin(), pushes.begin() + pushCount, [&](const OldPush& push) { return push.id == contact.ball->id && push.with == contact.with; });
+            if (old != pushes.begin() + pushCount) {
+                point.m_appliedImpulse = old->along;
+                point.m_appliedImpulseLateral1 = old->across1;
+                point.m_appliedImpulseLateral2 = old->across2;
+            }
+            manifold->addManifoldPoint(point);
+        }
+    }
+}
+
+} // namespace Engine

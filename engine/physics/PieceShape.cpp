@@ -1,0 +1,69 @@
+#include "engine/physics/PieceShape.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/physics/Bodies.h"
+#include "engine/physics/ColliderTree.h"
+
+namespace Engine {
+namespace {
+
+std::vector<Collider*> SolidsOf(const MovingBody& body)
+{
+    std::vector<Collider*> solids = body.Object().AllInChildren<Collider>();
+    std::erase_if(solids, [&](const Collider* collider) { return !collider->IsActive() || collider->trigger || collider->Body() != &body; });
+    return solids;
+}
+
+} // namespace
+
+PieceShape::PieceShape(const MovingBody& body)
+{
+    PieceBuilder builder(body);
+    for (Collider* collider : SolidsOf(body))
+        builder.Add(*collider);
+    *this = builder.Done();
+}
+
+Bounds PieceShape::BoxOf(const MovingBody& body)
+{
+    const Vec3 position = body.Position();
+    const Mat3 turn = glm::mat3_cast(body.Rotation());
+    Bounds box;
+    for (const Collider* collider : SolidsOf(body))
+        for (int corner = 0; corner < 8; ++corner)
+            box.Add((collider->Corner(corner) - position) * turn);
+    return box.IsEmpty() ? Bounds{Vec3{0}, Vec3{0}} : box;
+}
+
+PieceBuilder::PieceBuilder(const MovingBody& body) : position(body.Position()), turn(glm::mat3_cast(body.Rotation())) {}
+
+void PieceBuilder::Add(Collider& collider)
+{
+    shape.solids.push_back(collider);
+    collider.Describe(*this);
+}
+
+void PieceBuilder::Ball(Vec3 centre, float radius, int id)
+{
+    shape.balls.push_back({(centre - position) * turn, radius, id, static_cast<int>(shape.solids.size()) - 1});
+}
+
+void PieceBuilder::Mass(float volume, Vec3 middle, float spread)
+{
+    const glm::dvec3 at{(middle - position) * turn};
+    shape.volume += volume;
+    first += at * static_cast<double>(volume);
+    second += (at * at + static_cast<double>(spread)) * static_cast<double>(volume);
+}
+
+PieceShape PieceBuilder::Done()
+{
+    if (shape.volume > 0) {
+        const glm::dvec3 middle = first / static_cast<double>(shape.volume), square = second / static_cast<double>(shape.volume) - middle * middle;
+        shape.centre = Vec3{middle};
+        shape.inertia = Vec3{square.y + square.z, square.x + square.z, square.x + square.y};
+    }
+    return std::move(shape);
+}
+
+} // namespace Engine
