@@ -18,14 +18,33 @@ Options options;
 bool running = false, quitting = false, drawing = false;
 int exitCode = 0;
 double lastFrame = 0;
+FrameTimes times{};
 
-void Draw(const std::function<void()>& gui)
+/// Measures the pieces of a frame, one after the other.
+class Stopwatch {
+public:
+    /// Milliseconds since the last call.
+    float Lap()
+    {
+        const double now = Time::Real(), since = now - last;
+        last = now;
+        return static_cast<float>(since * 1000);
+    }
+
+private:
+    double last = Time::Real();
+};
+
+void Draw(Stopwatch& watch, const std::function<void()>& gui)
 {
     RenderWorld::The().Describe();
+    times.describe = watch.Lap();
     GuiPass::Begin();
     gui();
     GuiPass::End();
+    times.gui = watch.Lap();
     RenderWorld::The().Submit();
+    times.submit = watch.Lap();
 }
 
 } // namespace
@@ -57,6 +76,7 @@ void Frame()
     Clock& clock = Clock::The();
     Stage& stage = Stage::The();
     PhysicsWorld& physics = PhysicsWorld::The();
+    Stopwatch watch;
 
     const double real = Time::Real();
     clock.Advance(options.frameSeconds > 0 ? options.frameSeconds : static_cast<float>(real - lastFrame));
@@ -65,6 +85,7 @@ void Frame()
     RunQueuedCalls();
     InputDevices::Read();
     stage.StartNewcomers();
+    times.input = watch.Lap();
 
     physics.BeginSteps();
     while (clock.BeginStep()) {
@@ -73,18 +94,21 @@ void Frame()
         clock.EndStep();
     }
     physics.ShowBetween(clock.StepShare());
+    times.steps = watch.Lap();
 
     stage.Call(Phase::Update);
     stage.ResumeRoutines(Stage::Moment::AfterUpdate);
     stage.Call(Phase::LateUpdate);
     AudioDevice::Update();
+    times.update = watch.Lap();
 
     if (drawing) {
         stage.Call(Phase::BeforeRender);
-        Draw([&] { stage.Call(Phase::Gui, GuiPass::NextDrawer); });
+        Draw(watch, [&] { stage.Call(Phase::Gui, GuiPass::NextDrawer); });
     }
     if (stage.EndFrame() && drawing)
-        Draw([] { Loading(Scenes::Active()); });
+        Draw(watch, [] { Loading(Scenes::Active()); });
+    times.end = watch.Lap();
 }
 
 void Run()
@@ -114,6 +138,7 @@ void Quit(int code)
 }
 bool IsQuitting() { return quitting; }
 int ExitCode() { return exitCode; }
+const FrameTimes& LastFrame() { return times; }
 bool IsHeadless() { return options.headless; }
 const Options& Settings() { return options; }
 bool Screenshot(const std::string& path) { return drawing && RenderWorld::The().Screenshot(path); }

@@ -44,6 +44,13 @@ extern Event<bool> FocusChanged;
 /// drawn with `Gui`. Gets the scene's name.
 extern Event<const std::string&> Loading;
 
+/// What the last frame was spent on, in milliseconds of the main thread.
+struct FrameTimes {
+    float input, steps, update, describe, gui, submit, end;
+    float Total() const { return input + steps + update + describe + gui + submit + end; }
+};
+const FrameTimes& LastFrame();
+
 /// Writes the finished picture of this frame, GUI included, as PNG. False (and a log line) when it cannot.
 bool Screenshot(const std::string& path);
 

@@ -1,0 +1,30 @@
+#pragma once
+#include "engine/core/Math.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace Korvane {
+
+/// What the game was started with.
+struct CommandLine {
+    std::string scene;           ///< empty: the first one
+    Engine::Int2 size{1280, 720};
+    bool fullscreen = false;
+    // For those who build the game: see tools/picture and tools/frametimes.
+    std::string picture;
+    int series = 1;
+    std::optional<float> after;  ///< seconds until the (last) picture
+    std::string keys;
+    struct Pose { Engine::Vec3 position, degrees; }; ///< degrees: pitch, yaw, roll
+    std::optional<Pose> pose;
+    bool frametimes = false;
+    float seconds = 20;
+    std::vector<std::string> all; ///< every word as it came
+
+    /// Throws std::invalid_argument with one clear sentence. Words it doesn't know belong to other parts of the game.
+    static CommandLine Parse(int count, const char* const* words);
+};
+
+} // namespace Korvane

@@ -1,0 +1,83 @@
+#include "game/debugtools/Recorder.h"
+
+#include "engine/app/App.h"
+#include "engine/core/SceneObject.h"
+#include "engine/core/Time.h"
+#include "engine/physics/Bodies.h"
+#include "engine/render/Camera.h"
+#include "game/debugtools/KeyScript.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fmt/format.h>
+
+namespace Korvane::DebugTools {
+namespace {
+
+using namespace Engine;
+
+/// Puts the craft there, or the camera where no craft flies.
+void Place(const CommandLine::Pose& pose)
+{
+    const Camera* camera = Camera::Main();
+    if (!camera)
+        return;
+    const Quat rotation = Euler(pose.degrees);
+    if (MovingBody* craft = camera->Object().GetInParents<MovingBody>())
+        craft->ResetPose(pose.position, rotation);
+    else
+        camera->Pose().SetPose(pose.position, rotation);
+}
+
+std::string Numbered(const std::string& path, int number)
+{
+    const std::filesystem::path file(path);
+    return (file.parent_path() / fmt::format("{}-{}{}", file.stem().string(), number, file.extension().string())).string();
+}
+
+} // namespace
+
+bool RecordPictures(const CommandLine& line)
+{
+    KeyScript keys = KeyScript::Parse(line.keys);
+    const float length = line.after.value_or(std::max(keys.Length(), 1.0f));
+    App::Frame(); // builds the level
+    App::Frame();
+    if (line.pose)
+        Place(*line.pose);
+    const float began = Time::Unscaled();
+    for (int number = 1; number <= line.series; ++number) {
+        const float due = length * static_cast<float>(number) / static_cast<float>(line.series);
+        do {
+            keys.Play(Time::Unscaled() - began);
+            App::Frame();
+        } while (Time::Unscaled() - began < due && !App::IsQuitting());
+        if (!App::Screenshot(line.series == 1 ? line.picture : Numbered(line.picture, number)))
+            return false;
+    }
+    return true;
+}
+
+void MeasureFrames(const CommandLine& line)
+{
+    App::Frame();
+    App::Frame();
+    KeyScript keys = KeyScript::Parse("W+Mouse1:3,W+Numpad6+Mouse1:1,W+Shift:2,Mouse2:0.5,S+Numpad4+Mouse1:2,A+Mouse1:1,D+Numpad8:1,W+Numpad2+Mouse1:1");
+    const double began = Time::Real();
+    std::vector<App::FrameTimes> frames;
+    while (Time::Real() - began < line.seconds && !App::IsQuitting()) {
+        keys.Play(std::fmod(static_cast<float>(Time::Real() - began), keys.Length()));
+        App::Frame();
+        frames.push_back(App::LastFrame());
+    }
+    std::sort(frames.begin(), frames.end(), [](auto& a, auto& b) { return a.Total() < b.Total(); });
+    const auto at = [&](double share) { return frames[static_cast<size_t>(share * static_cast<double>(frames.size() - 1))].Total(); };
+    const App::FrameTimes& worst = frames.back();
+    fmt::print("{} frames in {:.1f} s at {}x{}\n", frames.size(), line.seconds, App::Width(), App::Height());
+    fmt::print("median {:.1f} ms, 95 % {:.1f}, 99 % {:.1f}, worst {:.1f}\n", at(0.5), at(0.95), at(0.99), worst.Total());
+    fmt::print("the worst frame: input and starts {:.1f}, steps {:.1f}, updates {:.1f}, describing {:.1f}, GUI {:.1f}, "
+               "waiting for the picture before {:.1f}, destruction and loading {:.1f}\n",
+               worst.input, worst.steps, worst.update, worst.describe, worst.gui, worst.submit, worst.end);
+}
+
+} // namespace Korvane::DebugTools
