@@ -1,5 +1,7 @@
 #include "engine/input/InputState.h"
 
+#include <utility>
+
 namespace Engine {
 
 InputState& InputState::The()

@@ -1,5 +1,7 @@
 #include "game/facility/HallCore.h"
 
+#include "engine/core/SceneObject.h"
+
 namespace Korvane::Facility {
 
 void HallCore::Created()

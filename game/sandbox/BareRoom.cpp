@@ -1,6 +1,7 @@
 #include "game/sandbox/BareRoom.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/SceneObject.h"
 #include "engine/render/Light.h"
 
 namespace Korvane::Sandbox {

@@ -1,5 +1,6 @@
 #include "game/sandbox/SectorAlarmManager.h"
 
+#include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
 #include "engine/render/ShaderValues.h"

@@ -1,5 +1,6 @@
 #include "game/sandbox/SectorManager.h"
 
+#include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/render/Camera.h"
 #include "engine/render/CellRenderer.h"

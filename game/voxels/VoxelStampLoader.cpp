@@ -3,6 +3,7 @@
 #include "engine/core/ByteReader.h"
 #include "engine/core/Log.h"
 #include "engine/core/Resources.h"
+#include "engine/core/SceneObject.h"
 
 #include <algorithm>
 #include <climits>

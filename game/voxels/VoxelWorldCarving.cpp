@@ -1,4 +1,6 @@
 #include "game/voxels/CellBox.h"
+
+#include "engine/core/SceneObject.h"
 #include "game/voxels/KorvaneLayers.h"
 #include "game/voxels/SeveredCable.h"
 #include "game/voxels/VoxelLightVolume.h"

@@ -1,4 +1,6 @@
 #include "engine/core/Random.h"
+
+#include "engine/core/SceneObject.h"
 #include "engine/physics/Bodies.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/fx/VoxelDebrisPool.h"

@@ -1,4 +1,6 @@
 #include "engine/physics/Bodies.h"
+
+#include "engine/core/SceneObject.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
 #include "game/voxels/CellBox.h"

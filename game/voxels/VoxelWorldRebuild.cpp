@@ -1,4 +1,6 @@
 #include "engine/core/Time.h"
+
+#include "engine/core/SceneObject.h"
 #include "engine/jobs/Jobs.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/CellRenderer.h"

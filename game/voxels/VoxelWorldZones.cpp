@@ -1,4 +1,6 @@
 #include "game/voxels/HollowCoreUtility.h"
+
+#include "engine/core/SceneObject.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Voxels {

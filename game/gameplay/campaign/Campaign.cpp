@@ -1,4 +1,6 @@
 #include "game/gameplay/campaign/CampaignSpawnPoint.h"
+
+#include "engine/core/SceneObject.h"
 #include "game/gameplay/campaign/WeaponPickup.h"
 
 namespace Korvane::Gameplay {

@@ -1,6 +1,7 @@
 #include "game/gameplay/campaign/CampaignRunState.h"
 
 #include "engine/core/Random.h"
+#include "engine/core/SceneObject.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"

@@ -1,5 +1,6 @@
 #include "game/gameplay/campaign/MissionController.h"
 
+#include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
 #include "game/audio/KorvaneAudio.h"

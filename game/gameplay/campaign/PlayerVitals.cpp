@@ -1,5 +1,6 @@
 #include "game/gameplay/campaign/PlayerVitals.h"
 
+#include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/gameplay/campaign/CampaignRunState.h"

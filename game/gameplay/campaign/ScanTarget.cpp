@@ -1,5 +1,6 @@
 #include "game/gameplay/campaign/ScanTarget.h"
 
+#include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "game/voxels/VoxelWorld.h"
 

@@ -1,6 +1,7 @@
 #include "game/gameplay/cockpit/NavRadar.h"
 #include "game/gameplay/cockpit/SignalLost.h"
 
+#include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "game/voxels/VoxelWorld.h"
 

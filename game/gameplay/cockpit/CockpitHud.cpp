@@ -1,5 +1,6 @@
 #include "game/gameplay/cockpit/CockpitHud.h"
 
+#include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/gui/Gui.h"
 #include "game/controls/Pad.h"

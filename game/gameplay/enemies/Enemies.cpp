@@ -3,6 +3,7 @@
 #include "game/gameplay/enemies/UlmecEnemyFactory.h"
 #include "game/gameplay/enemies/UlmecSpawnerBeacon.h"
 
+#include "engine/core/SceneObject.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/gameplay/cockpit/NavRadar.h"
 

@@ -1,6 +1,7 @@
 #include "game/gameplay/enemies/RobotDrone.h"
 
 #include "engine/core/Random.h"
+#include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/physics/Bodies.h"
 #include "game/voxels/VoxelWorld.h"

@@ -1,6 +1,7 @@
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 
 #include "engine/core/Random.h"
+#include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/physics/Queries.h"
 #include "game/audio/KorvaneAudio.h"
