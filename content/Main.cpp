@@ -1,3 +1,4 @@
+#include "content/models/ModelMaker.h"
 #include "content/sounds/SoundBankMaker.h"
 #include "engine/core/Log.h"
 #include "engine/jobs/Jobs.h"
@@ -13,6 +14,7 @@ int main(int count, char** arguments)
     const std::filesystem::path folder = arguments[1];
     void (*const makers[])(const std::filesystem::path&) = {
         MakeSoundBank,
+        MakeModels,
     };
     try {
         std::filesystem::create_directories(folder);

@@ -1,0 +1,9 @@
+#pragma once
+#include "content/models/VoxelModel.h"
+
+namespace Korvane::Content {
+
+/// The pilot's breach quad-drone: 3.2 m across, four ducted fans about an armoured hull with one green eye.
+VoxelModel PlayerShip();
+
+} // namespace Korvane::Content

@@ -1,0 +1,149 @@
+#include "content/models/Solid.h"
+
+#include <algorithm>
+
+namespace Korvane::Content {
+
+namespace {
+
+const Bounds Everywhere{Vec3{-1e6f}, Vec3{1e6f}};
+constexpr float Diagonal = 0.70710678f;
+
+Bounds Overlap(const Bounds& a, const Bounds& b) { return {glm::max(a.min, b.min), glm::min(a.max, b.max)}; }
+
+Bounds Joined(Bounds a, const Bounds& b)
+{
+    a.Add(b);
+    return a;
+}
+
+/// Pulls a figure drawn on two axes through the third.
+Solid Pulled(std::vector<Vec2> corners, int across, int up)
+{
+    Bounds reach = Everywhere;
+    reach.min[across] = reach.min[up] = INFINITY;
+    reach.max[across] = reach.max[up] = -INFINITY;
+    for (const Vec2 corner : corners) {
+        reach.min[across] = std::min(reach.min[across], corner.x), reach.max[across] = std::max(reach.max[across], corner.x);
+        reach.min[up] = std::min(reach.min[up], corner.y), reach.max[up] = std::max(reach.max[up], corner.y);
+    }
+    return {[=, corners = std::move(corners)](Vec3 place) {
+                const Vec2 p{place[across], place[up]};
+                float nearest = INFINITY;
+                bool inside = false;
+                for (size_t i = 0; i < corners.size(); ++i) {
+                    const Vec2 a = corners[i], b = corners[(i + 1) % corners.size()], edge = b - a;
+                    const Vec2 away = p - a - edge * Clamp01(glm::dot(p - a, edge) / glm::dot(edge, edge));
+                    nearest = std::min(nearest, glm::length(away));
+                    if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + edge.x * (p.y - a.y) / edge.y)
+                        inside = !inside;
+                }
+                return inside ? -nearest : nearest;
+            },
+            reach};
+}
+
+/// Distances along a unit axis and away from it.
+Vec2 AboutAxis(Vec3 offset, Vec3 axis)
+{
+    const float along = glm::dot(offset, axis);
+    return {along, glm::length(offset - axis * along)};
+}
+
+} // namespace
+
+Solid Box(Vec3 from, Vec3 to, float chamfer)
+{
+    const Vec3 centre = (from + to) * 0.5f, half = (to - from) * 0.5f;
+    return {[=](Vec3 p) {
+                const Vec3 out = glm::abs(p - centre) - half;
+                const float edge = (std::max({out.x + out.y, out.y + out.z, out.z + out.x}) + chamfer) * Diagonal;
+                return std::max({out.x, out.y, out.z, chamfer > 0 ? edge : out.x});
+            },
+            {from, to}};
+}
+
+Solid Ball(Vec3 centre, float radius)
+{
+    return {[=](Vec3 p) { return glm::distance(p, centre) - radius; }, Bounds::Around(centre, Vec3{radius})};
+}
+
+Solid Rod(Vec3 from, Vec3 to, float radius, float endRadius)
+{
+    const Vec3 way = to - from;
+    const float length = glm::length(way), widest = std::max(radius, endRadius);
+    return {[=, axis = way / length](Vec3 p) {
+                const Vec2 place = AboutAxis(p - from, axis);
+                return std::max({place.y - Lerp(radius, endRadius, place.x / length), -place.x, place.x - length});
+            },
+            Bounds{glm::min(from, to), glm::max(from, to)}.Grown(widest)};
+}
+
+Solid Nut(Vec3 foot, float radius, float height)
+{
+    return {[=](Vec3 p) {
+                const Vec3 out = glm::abs(p - foot - Vec3{0, height / 2, 0});
+                return std::max({out.x - radius, out.z - radius, (out.x + out.z) * Diagonal - radius, out.y - height / 2});
+            },
+            {foot - Vec3{radius, 0, radius}, foot + Vec3{radius, height, radius}}};
+}
+
+Solid SideView(std::vector<Vec2> corners) { return Pulled(std::move(corners), 2, 1); }
+Solid TopView(std::vector<Vec2> corners) { return Pulled(std::move(corners), 0, 2); }
+Solid FrontView(std::vector<Vec2> corners) { return Pulled(std::move(corners), 0, 1); }
+
+Solid Beyond(Vec3 point, Vec3 normal)
+{
+    return {[=, normal = Normalised(normal)](Vec3 p) { return -glm::dot(p - point, normal); }, Everywhere};
+}
+
+Solid operator|(Solid a, Solid b)
+{
+    const Bounds reach = Joined(a.reach, b.reach);
+    return {[a = std::move(a.distance), b = std::move(b.distance)](Vec3 p) { return std::min(a(p), b(p)); }, reach};
+}
+
+Solid operator&(Solid a, Solid b)
+{
+    const Bounds reach = Overlap(a.reach, b.reach);
+    return {[a = std::move(a.distance), b = std::move(b.distance)](Vec3 p) { return std::max(a(p), b(p)); }, reach};
+}
+
+Solid operator-(Solid a, Solid b)
+{
+    return {[a = std::move(a.distance), b = std::move(b.distance)](Vec3 p) { return std::max(a(p), -b(p)); }, a.reach};
+}
+
+Solid Grown(Solid solid, float by)
+{
+    return {[=, inner = std::move(solid.distance)](Vec3 p) { return inner(p) - by; }, solid.reach.Grown(std::max(by, 0.0f))};
+}
+
+Solid Moved(Solid solid, Vec3 by)
+{
+    return {[=, inner = std::move(solid.distance)](Vec3 p) { return inner(p - by); }, {solid.reach.min + by, solid.reach.max + by}};
+}
+
+Solid Turned(Solid solid, Vec3 about, Vec3 degrees)
+{
+    const Quat turn = Euler(degrees), back = glm::conjugate(turn);
+    const Vec3 centre = about + turn * (solid.reach.Centre() - about);
+    return {[=, inner = std::move(solid.distance)](Vec3 p) { return inner(about + back * (p - about)); },
+            Bounds::Around(centre, Vec3{glm::length(solid.reach.HalfSize())})};
+}
+
+Solid BothSides(Solid right)
+{
+    const Vec3 far = glm::max(glm::abs(right.reach.min), glm::abs(right.reach.max));
+    const Bounds reach{{-far.x, right.reach.min.y, right.reach.min.z}, {far.x, right.reach.max.y, right.reach.max.z}};
+    return {[right = std::move(right.distance)](Vec3 p) { return right({std::abs(p.x), p.y, p.z}); }, reach};
+}
+
+Solid AllFour(Solid rightFront)
+{
+    const Vec3 far = glm::max(glm::abs(rightFront.reach.min), glm::abs(rightFront.reach.max));
+    const Bounds reach{{-far.x, rightFront.reach.min.y, -far.z}, {far.x, rightFront.reach.max.y, far.z}};
+    return {[one = std::move(rightFront.distance)](Vec3 p) { return one({std::abs(p.x), p.y, std::abs(p.z)}); }, reach};
+}
+
+} // namespace Korvane::Content

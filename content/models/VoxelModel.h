@@ -1,0 +1,31 @@
+#pragma once
+#include "content/models/Solid.h"
+#include "game/voxels/VoxelPalette.h"
+#include "game/voxels/VoxelStamp.h"
+
+namespace Korvane::Content {
+
+using Voxels::VoxelStamp;
+using Voxels::VoxelType;
+
+/// A voxel model in the making. Places are cells from its middle.
+class VoxelModel {
+public:
+    VoxelModel(Int3 cells, float cellSize);
+
+    void Fill(const Solid& solid, VoxelType type);  ///< new cells and old ones
+    void Paint(const Solid& solid, VoxelType type); ///< only what is there already
+    void Cut(const Solid& solid);
+    void Mark(std::string name, Vec3 place);
+
+    /// Armour one cell thick over a darker frame that shows in the gaps between its plates.
+    void Plate(const Solid& body, VoxelType plates, VoxelType frame, const Solid& gaps);
+
+    const VoxelStamp& Stamp() const { return stamp; }
+
+private:
+    template <class F> void Each(const Solid& solid, F&& change);
+    VoxelStamp stamp;
+};
+
+} // namespace Korvane::Content
