@@ -76,9 +76,11 @@ TEST(KorvaneAudio, WithoutABankWarnsOnceAndPlaysNineStandIns)
 TEST(KorvaneAudio, StandInsHaveTheirLengthsAndAreTheSameOnEveryRun)
 {
     using namespace Gameplay::ProceduralAudio;
-    const struct { std::shared_ptr<AudioClip> (*make)(); size_t samples; } cases[] = {
-        {HullHit, 14112}, {ShieldHit, 9702}, {Ping, 48510}, {EnemyShot, 7056}, {Boom, 79380},
-        {Pickup, 13231}, {LowHull, 19845}, {LowShield, 27342}, {Alarm, 44100}};
+    const struct {
+        std::shared_ptr<AudioClip> (*make)();
+        size_t samples;
+    } cases[] = {{HullHit, 14112}, {ShieldHit, 9702}, {Ping, 48510},      {EnemyShot, 7056}, {Boom, 79380},
+                 {Pickup, 13231},  {LowHull, 19845},  {LowShield, 27342}, {Alarm, 44100}};
     for (const auto& [make, samples] : cases) {
         const auto first = make();
         EXPECT_EQ(first->Samples().size(), samples) << first->Name();
@@ -141,7 +143,9 @@ TEST(KorvaneAudio, ASoundOfARepeatedEventIsHeardOnce)
 TEST(KorvaneAudio, WhatIsLouderThanFullIsHeardFromFurtherAway)
 {
     GameWithBank game({Entry(SoundId::HiveSquelch), Entry(SoundId::LockTone)});
-    const struct { float decibels, volume, nearest, farthest; } cases[] = {{-6.0206f, 0.5f, 12, 100}, {0, 1, 12, 100}, {6.0206f, 1, 24, 200}};
+    const struct {
+        float decibels, volume, nearest, farthest;
+    } cases[] = {{-6.0206f, 0.5f, 12, 100}, {0, 1, 12, 100}, {6.0206f, 1, 24, 200}};
     for (const auto& expected : cases) {
         KorvaneAudio::PlayAtGain(SoundId::HiveSquelch, {3, 0, 0}, expected.decibels);
         ASSERT_EQ(game.Sounding().size(), 1u);
@@ -176,7 +180,8 @@ TEST(KorvaneAudio, VariantsNeverRepeatAtOnce)
 
 TEST(KorvaneAudio, TheAmbienceGoesOnUntilItChanges)
 {
-    GameWithBank game({Entry(SoundId::CaveBed), Entry(SoundId::FacilityHum), Entry(SoundId::ReactorHum), Entry(SoundId::LockTone)});
+    GameWithBank game(
+        {Entry(SoundId::CaveBed), Entry(SoundId::FacilityHum), Entry(SoundId::ReactorHum), Entry(SoundId::LockTone)});
     KorvaneAudio::SetAmbience(SoundId::CaveBed);
     AudioSource* bed = game.Sounding().front();
     AudioSource* hum = KorvaneAudio::AttachLoop(&SceneObject::Create("Reactor"), SoundId::ReactorHum);
@@ -194,20 +199,20 @@ TEST(KorvaneAudio, TheAmbienceGoesOnUntilItChanges)
 
 TEST(SoundBank, RefusesWhateverIsBroken)
 {
-    const std::vector<std::byte> whole = SoundBank::Write(std::vector{SoundBank::Entry{SoundId::HullHit, {AudioClip::Create("", {0.5f, -1})}},
-                                                                      SoundBank::Entry{SoundId::HullHit, {AudioClip::Create("", {0.25f})}},
-                                                                      SoundBank::Entry{SoundId::HullHit, {}}});
-    const SoundBank bank = SoundBank::Read(whole);
+    const std::vector<std::byte> whole = SoundBank::Write(std::vector{
+        SoundBank::Entry{SoundId::HullHit, {AudioClip::Create("", {0.5f, -1})}},
+        SoundBank::Entry{SoundId::HullHit, {AudioClip::Create("", {0.25f})}}, SoundBank::Entry{SoundId::HullHit, {}}});
+    SoundBank bank(whole);
     ASSERT_TRUE(bank.Get(SoundId::HullHit));
     EXPECT_NEAR(bank.Get(SoundId::HullHit)->front()->Samples().at(0), 0.25f, 1e-4f); // the later entry that has clips
     EXPECT_FALSE(bank.Get(SoundId::RailFire));
 
     for (size_t length = 0; length < whole.size(); ++length)
-        EXPECT_THROW(SoundBank::Read(std::span(whole).first(length)), std::exception) << length;
+        EXPECT_THROW(SoundBank(std::vector(whole.begin(), whole.begin() + static_cast<long>(length))), std::exception) << length;
     for (const size_t place : {0, 4, 8, 12, 19, 23}) { // mark, version, entries, sound, number of clips, number of samples
         std::vector<std::byte> broken = whole;
         broken[place] = std::byte{0x7F};
-        EXPECT_THROW(SoundBank::Read(broken), std::exception) << place;
+        EXPECT_THROW(SoundBank{broken}, std::exception) << place;
     }
 
     GameWithBank game{std::span(whole).first(20)};
@@ -229,13 +234,16 @@ TEST(ShipEngineAudio, FollowsTheThrust)
     Craft& craft = object.Add<Craft>();
     object.Add<Korvane::Audio::ShipEngineAudio>();
     const auto loops = object.AllInChildren<AudioSource>();
-    const struct { bool live, boost; Vec3 thrust; float volume, pitch, retro; } cases[] = {
-        {true, false, {0, 0, 0}, 0.06f, 0.8f, 0},
-        {true, false, {0, 0, 1}, 0.375f, 1, 0},
-        {true, true, {0, 0, 1}, 0.5f, 1.22f, 0},
-        {true, true, {0.05f, 0, 0}, 0.07575f, 0.81f, 0}, // too little to light the afterburner
-        {true, false, {0, 0, -1}, 0.06f, 0.8f, 0.3825f},
-        {false, true, {0, 0, 1}, 0, 0.8f, 0}};
+    const struct {
+        bool live, boost;
+        Vec3 thrust;
+        float volume, pitch, retro;
+    } cases[] = {{true, false, {0, 0, 0}, 0.06f, 0.8f, 0},
+                 {true, false, {0, 0, 1}, 0.375f, 1, 0},
+                 {true, true, {0, 0, 1}, 0.5f, 1.22f, 0},
+                 {true, true, {0.05f, 0, 0}, 0.07575f, 0.81f, 0}, // too little to light the afterburner
+                 {true, false, {0, 0, -1}, 0.06f, 0.8f, 0.3825f},
+                 {false, true, {0, 0, 1}, 0, 0.8f, 0}};
     for (const auto& expected : cases) {
         craft.live = expected.live;
         craft.boost = expected.boost;

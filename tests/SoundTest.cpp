@@ -123,7 +123,9 @@ TEST(Sound, ComesFromItsPlace)
     EXPECT_GT(heard.x, 10 * heard.y); // and what was ahead is left
 
     ears.Pose().SetRotation(NoTurn);
-    const struct { float distance, share; } falls[] = {{1, 1}, {10, 1}, {20, 0.5f}, {40, 0.25f}, {400, 0.25f}};
+    const struct {
+        float distance, share;
+    } falls[] = {{1, 1}, {10, 1}, {20, 0.5f}, {40, 0.25f}, {400, 0.25f}};
     const float full = Loudness(play).x;
     for (const auto& fall : falls) {
         source.Pose().SetPosition({0, 0, fall.distance});

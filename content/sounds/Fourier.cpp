@@ -18,7 +18,8 @@ void FourierTransform(std::vector<std::complex<float>>& values, bool backward)
     }
     std::vector<std::complex<float>> turns(count / 2);
     for (size_t i = 0; i < turns.size(); ++i)
-        turns[i] = std::polar(1.0f, static_cast<float>((backward ? 2 : -2) * std::numbers::pi * static_cast<double>(i) / static_cast<double>(count)));
+        turns[i] = std::polar(1.0f, static_cast<float>((backward ? 2 : -2) * std::numbers::pi * static_cast<double>(i) /
+                                                       static_cast<double>(count)));
     for (size_t half = 1; half < count; half *= 2)
         for (size_t start = 0; start < count; start += 2 * half)
             for (size_t i = 0; i < half; ++i) {

@@ -8,27 +8,35 @@ constexpr Room Panel{0.4f, 0.004f, 7000, 0.5f}; ///< instruments speak from behi
 /// A tone of the instruments: soft at its start, with a trace of its octave.
 Wave Note(float hertz, float seconds, float decay)
 {
-    return (Sine(seconds, hertz) + Sine(seconds, 2 * hertz) * 0.25f + Sine(seconds, 3.01f * hertz) * 0.08f).Shape(Strike(0.004f, decay));
+    return (Sine(seconds, hertz) + Sine(seconds, 2 * hertz) * 0.25f + Sine(seconds, 3.01f * hertz) * 0.08f)
+        .Shape(Strike(0.004f, decay));
 }
 
 /// A bell of light: what is precious sounds like glass.
 Wave Bell(float hertz, float seconds)
 {
-    return Ring(seconds, {{hertz, seconds * 0.25f, 1}, {hertz * 2.01f, seconds * 0.16f, 0.4f}, {hertz * 2.99f, seconds * 0.1f, 0.25f}, {hertz * 5.4f, seconds * 0.04f, 0.2f}});
+    return Ring(seconds, {{hertz, seconds * 0.25f, 1},
+                          {hertz * 2.01f, seconds * 0.16f, 0.4f},
+                          {hertz * 2.99f, seconds * 0.1f, 0.25f},
+                          {hertz * 5.4f, seconds * 0.04f, 0.2f}});
 }
 
-Wave LockTone(Random&) { return Note(1568, 0.06f, 0.05f).Mix(Note(2093, 0.16f, 0.07f), 0.07f); }
-
-Wave ScannerPing(Random& dice)
+Wave LockTone(Random&)
 {
-    Wave pulse = Sine(1.2f, Line({{0, 560}, {0.09f, 1420}})).Shape(Strike(0.008f, 0.22f));
-    return (pulse + Sine(1.2f, 2840).Shape(Strike(0.01f, 0.08f)) * 0.15f).In(Cave, 0.5f);
+    return Note(1568, 0.06f, 0.05f).Mix(Note(2093, 0.16f, 0.07f), 0.07f);
+}
+
+Wave ScannerPing(Random&)
+{
+    Wave pulse = Sine(1.2f, Line({{0, 560}, {0.07f, 1420}})).Shape(Strike(0.005f, 0.2f));
+    return (pulse + Sine(1.2f, 2840).Shape(Strike(0.01f, 0.08f)) * 0.15f).In(Cave, 0.25f);
 }
 
 /// Energy flows in.
 Wave ShieldPickup(Random&)
 {
-    Wave rise = Bent(0.55f, Line({{0, 330}, {0.3f, 880}, {0.55f, 990}}), 1, Fall(2, 0.2f, 0.2f)).Shape(Swell(0.02f, 0.15f, 0.38f));
+    Wave rise =
+        Bent(0.55f, Line({{0, 330}, {0.3f, 880}, {0.55f, 990}}), 1, Fall(2, 0.2f, 0.2f)).Shape(Swell(0.02f, 0.15f, 0.38f));
     return (rise * 0.6f).Mix(Note(1319, 0.4f, 0.14f), 0.2f, 0.5f).In(Panel, 0.5f);
 }
 
@@ -51,22 +59,24 @@ Wave ShardPickup(Random& dice)
 Wave ShieldRegen(Random&)
 {
     Wave field(1.6f);
-    for (const auto [at, hertz] : {Cue{0, 220}, {0.12f, 330}, {0.26f, 440}, {0.42f, 660}, {0.58f, 990}})
-        field.Mix(Bent(1.1f, Line({{0, hertz * 0.94f}, {0.25f, hertz}}), 1, 0.6f).Shape(Sway(0.55f, 1, 11)).Shape(Swell(0.15f, 0.25f, 0.7f)), at, 80 / (80 + hertz * 0.3f));
+    for (const auto [at, hertz] : {Cue{0, 220}, {0.12f, 330}, {0.26f, 440}, {0.42f, 660}, {0.58f, 990}}) {
+        Wave voice = Bent(1.1f, Line({{0, hertz * 0.94f}, {0.25f, hertz}}), 1, 0.6f).Shape(Sway(0.55f, 1, 11));
+        field.Mix(voice.Shape(Swell(0.15f, 0.25f, 0.7f)), at, 80 / (80 + hertz * 0.3f));
+    }
     return field.In(Panel, 0.4f);
 }
 
 /// Two contacts meet, and a tube takes fire.
 Wave HeadlightOn(Random& dice)
 {
-    Wave relay = Ring(0.1f, Plate(1350, 0.008f, dice)) * 0.5f + Crack(0.0015f, 1500, dice);
-    Wave tube = (Saw(0.35f, 120).BandPass(1500, 1.5f) + Sine(0.35f, Line({{0, 2600}, {0.35f, 3300}})) * 0.15f).Shape(Swell(0.03f, 0.05f, 0.25f));
-    return relay.Mix(relay, 0.014f, 0.6f).Mix(tube, 0.03f, 0.5f).In(Cockpit, 0.4f);
+    Wave relay = Clang(1350, 0.008f, dice) * 0.5f + Crack(0.0015f, 1500, dice);
+    Wave tube = Saw(0.35f, 120).BandPass(1500, 1.5f) + Sine(0.35f, Line({{0, 2600}, {0.35f, 3300}})) * 0.15f;
+    return relay.Mix(relay, 0.014f, 0.6f).Mix(tube.Shape(Swell(0.03f, 0.05f, 0.25f)), 0.03f, 0.5f).In(Cockpit, 0.4f);
 }
 
 Wave HeadlightOff(Random& dice)
 {
-    Wave relay = Ring(0.1f, Plate(820, 0.012f, dice)) * 0.6f + Crack(0.002f, 900, dice);
+    Wave relay = Clang(820, 0.012f, dice) * 0.6f + Crack(0.002f, 900, dice);
     Wave tube = Sine(0.25f, Line({{0, 1900}, {0.25f, 500}})).Shape(Strike(0.005f, 0.06f));
     return relay.Mix(tube, 0.01f, 0.15f).In(Cockpit, 0.4f);
 }
@@ -75,60 +85,63 @@ Wave HeadlightOff(Random& dice)
 Wave StaticBurst(Random& dice)
 {
     const float seconds = dice.Range(0.35f, 0.55f);
-    Wave hiss = Noise(seconds, dice).BandPass(Wander(1300, 3600, 20, seconds, dice), 0.8f).Shape([&, gate = Wander(-0.6f, 1.4f, 34, seconds, dice)](float t) { return Engine::Clamp01(gate(t)); });
+    const Course gate = Wander(-0.6f, 1.4f, 34, seconds, dice);
+    Wave hiss = Hiss(
+        seconds, Wander(1300, 3600, 20, seconds, dice), 0.8f, [&](float t) { return Engine::Clamp01(gate(t)); }, dice);
     Wave carrier = Bent(seconds, Wander(600, 2100, 12, seconds, dice), 0.37f, 4).Shape(Wander(0, 1, 18, seconds, dice));
-    return (hiss + carrier * 0.25f).Drive(2).Shape(Swell(0.003f, seconds * 0.7f, seconds * 0.25f));
+    return (hiss + carrier * 0.2f).Drive(2).Shape(Swell(0.003f, seconds * 0.7f, seconds * 0.25f));
 }
 
 /// Low, rough and twice: the one warning that must never be missed.
 Wave LowHull(Random&)
 {
-    const auto horn = [](float hertz) { return (Saw(0.24f, hertz) + Saw(0.24f, hertz * 1.494f)).LowPass(1700, 1.5f).Shape(Swell(0.012f, 0.14f, 0.08f)); };
+    const auto horn = [](float hertz) {
+        return (Saw(0.24f, hertz) + Saw(0.24f, hertz * 1.494f)).LowPass(1700, 1.5f).Shape(Swell(0.012f, 0.14f, 0.08f));
+    };
     return horn(156).Mix(horn(139), 0.29f).In(Panel, 0.3f);
 }
 
 /// Two questions that rise: there is still time.
 Wave LowShield(Random&)
 {
-    const auto chirp = [] { return (Sine(0.25f, Line({{0, 440}, {0.24f, 930}})) + Sine(0.25f, Line({{0, 880}, {0.24f, 1860}})) * 0.3f).Shape(Swell(0.06f, 0.08f, 0.11f)); };
-    return chirp().Mix(chirp(), 0.34f).In(Panel, 0.4f);
+    Wave chirp = Sine(0.25f, Line({{0, 440}, {0.24f, 930}})) + Sine(0.25f, Line({{0, 880}, {0.24f, 1860}})) * 0.3f;
+    chirp.Shape(Swell(0.06f, 0.08f, 0.11f));
+    return chirp.Mix(chirp, 0.34f).In(Panel, 0.4f);
 }
 
 /// A klaxon that walks between two tones, made to go on for as long as the escape does.
 Wave Alarm(Random&)
 {
     const Length loop = Endless(1.2f);
-    const Course tone = [](float t) { return t < 0.6f ? 620.0f : 465.0f; };
+    const auto tone = [](float times) { return [times](float t) { return times * (t < 0.6f ? 620 : 465); }; };
     const Course breath = [](float t) { return Swell(0.02f, 0.46f, 0.1f)(std::fmod(t, 0.6f)); };
-    return (Saw(loop, tone) + Saw(loop, [=](float t) { return 1.006f * tone(t); })).BandPass(1100, 0.6f).Shape(breath).In(Hall, 0.5f);
+    return (Saw(loop, tone(1)) + Saw(loop, tone(1.006f))).BandPass(1100, 0.6f).Shape(breath).In(Hall, 0.5f);
 }
 
 /// The whole sector wakes: a siren that climbs out of the walls.
-Wave EnemyAlert(Random& dice)
+Wave EnemyAlert(Random&)
 {
     const Course climb = Line({{0, 210}, {0.55f, 590}, {1.1f, 610}, {1.6f, 330}});
-    Wave siren = (Saw(1.7f, climb) + Saw(1.7f, [=](float t) { return 1.5f * climb(t); }) * 0.5f).LowPass(Line({{0, 700}, {0.5f, 2600}, {1.6f, 800}}), 1.2f);
-    return (siren.Shape(Swell(0.12f, 0.95f, 0.6f)) * 0.6f + Boom(110, 50, 0.2f) * 0.5f).In(Shaft, 0.5f);
+    Wave siren = Saw(1.7f, climb) + Saw(1.7f, [&](float t) { return 1.5f * climb(t); }) * 0.5f;
+    siren.LowPass(Line({{0, 700}, {0.5f, 2600}, {1.6f, 800}}), 1.2f).Shape(Swell(0.12f, 0.95f, 0.6f));
+    return (siren * 0.6f + Boom(110, 50, 0.2f) * 0.5f).In(Shaft, 0.5f);
 }
 
 constexpr Recipe Recipes[] = {
-    {SoundId::LockTone, 1, LockTone},
-    {SoundId::ScannerPing, 1, ScannerPing},
-    {SoundId::ShieldPickup, 1, ShieldPickup},
-    {SoundId::KeycardPickup, 1, KeycardPickup},
-    {SoundId::ShardPickup, 2, ShardPickup},
-    {SoundId::ShieldRegen, 1, ShieldRegen},
-    {SoundId::HeadlightOn, 1, HeadlightOn},
-    {SoundId::HeadlightOff, 1, HeadlightOff},
-    {SoundId::StaticBurst, 4, StaticBurst},
-    {SoundId::LowHull, 1, LowHull},
-    {SoundId::LowShield, 1, LowShield},
-    {SoundId::Alarm, 1, Alarm},
+    {SoundId::LockTone, 1, LockTone},         {SoundId::ScannerPing, 1, ScannerPing},
+    {SoundId::ShieldPickup, 1, ShieldPickup}, {SoundId::KeycardPickup, 1, KeycardPickup},
+    {SoundId::ShardPickup, 2, ShardPickup},   {SoundId::ShieldRegen, 1, ShieldRegen},
+    {SoundId::HeadlightOn, 1, HeadlightOn},   {SoundId::HeadlightOff, 1, HeadlightOff},
+    {SoundId::StaticBurst, 4, StaticBurst},   {SoundId::LowHull, 1, LowHull},
+    {SoundId::LowShield, 1, LowShield},       {SoundId::Alarm, 1, Alarm},
     {SoundId::EnemyAlert, 1, EnemyAlert},
 };
 
 } // namespace
 
-std::span<const Recipe> InterfaceSounds() { return Recipes; }
+std::span<const Recipe> InterfaceSounds()
+{
+    return Recipes;
+}
 
 } // namespace Korvane::Content

@@ -1,12 +1,13 @@
 #include "content/sounds/Mastering.h"
 
-#include <numeric>
+#include "content/sounds/Listening.h"
 
 namespace Korvane::Content {
 namespace {
 
-constexpr float Lowest = 28; ///< hertz; below it a sound only costs room
-constexpr float Inaudible = 0.001f;
+constexpr float Lowest = 28;        ///< hertz; below it a sound only costs room
+constexpr float Inaudible = 0.001f; ///< of a sound's peak
+constexpr float Ceiling = 0.97f;
 constexpr size_t Fade = Rate / 100;
 
 /// Turns peaks down just around them, so that what lies between keeps its strength.
@@ -22,7 +23,8 @@ void Limit(Wave& wave)
         for (int near = -Reach; near <= Reach; ++near) {
             const int at = wave.endless ? (i + near + count) % count : std::clamp(i + near, 0, count - 1);
             const float share = 1 - std::abs(static_cast<float>(near)) / Reach;
-            gain[static_cast<size_t>(at)] = std::min(gain[static_cast<size_t>(at)], 1 - (1 - Ceiling / level) * Engine::Smooth(share));
+            gain[static_cast<size_t>(at)] =
+                std::min(gain[static_cast<size_t>(at)], 1 - (1 - Ceiling / level) * Engine::Smooth(share));
         }
     }
     for (size_t i = 0; i < wave.samples.size(); ++i)
@@ -42,19 +44,9 @@ void TrimEnd(Wave& wave)
 
 } // namespace
 
-float Loudness(const Wave& wave)
+float WantedLoudness(const Wave& wave)
 {
-    Wave heard = wave, bright = wave;
-    heard.Mix(bright.HighPass(1500), 0, 0.6f).HighPass(60);
-    const size_t window = wave.endless ? heard.samples.size() : Rate / 5;
-    double energy = 0, most = 0;
-    for (size_t i = 0; i < heard.samples.size(); ++i) {
-        energy += heard.samples[i] * heard.samples[i];
-        if (i >= window)
-            energy -= heard.samples[i - window] * heard.samples[i - window];
-        most = std::max(most, energy);
-    }
-    return 10 * std::log10(static_cast<float>(most / static_cast<double>(window)) + 1e-9f);
+    return wave.endless ? -16.0f : -14.0f;
 }
 
 Wave Master(Wave wave)
@@ -62,9 +54,8 @@ Wave Master(Wave wave)
     wave.HighPass(Lowest);
     if (!wave.endless)
         TrimEnd(wave);
-    const float target = wave.endless ? LoopLoudness : TargetLoudness;
     for (int pass = 0; pass < 3; ++pass) { // limiting takes some loudness away again
-        wave *= std::pow(10.0f, (target - Loudness(wave)) / 20);
+        wave *= std::pow(10.0f, (WantedLoudness(wave) - Loudness(wave)) / 20);
         Limit(wave);
     }
     return wave;

@@ -8,7 +8,7 @@ Wave ThrustLoop(Random& dice)
 {
     const Length loop = Endless(4);
     Wave core = (Saw(loop, 55) + Saw(loop, 82.5f) * 0.6f).LowPass(Wander(180, 320, 2, loop, dice));
-    Wave burn = Noise(loop, dice).LowPass(420).Drive(3).Shape(Wander(0.6f, 1, 10, loop, dice));
+    Wave burn = Fire(loop, 420, Wander(0.6f, 1, 10, loop, dice), dice);
     Wave air = Hiss(loop, Wander(900, 1500, 2, loop, dice), 0.8f, 1, dice);
     Wave blades = Sine(loop, Wander(655, 668, 1.5f, loop, dice)) + Sine(loop, 1322) * 0.4f;
     return core * 0.4f + burn * 0.6f + air * 0.4f + blades * 0.035f;
@@ -18,26 +18,28 @@ Wave ThrustLoop(Random& dice)
 Wave RetroLoop(Random& dice)
 {
     const Length loop = Endless(3);
-    Wave jets = Hiss(loop, 760, 1, Wander(0.35f, 1, 26, loop, dice), dice) + Hiss(loop, 2900, 0.8f, Wander(0.4f, 1, 18, loop, dice), dice) * 0.3f;
-    return jets.Echo(1 / 190.0f, 0.55f);
+    Wave jets = Hiss(loop, 760, 1, Wander(0.35f, 1, 26, loop, dice), dice);
+    Wave steam = Hiss(loop, 2900, 0.8f, Wander(0.4f, 1, 18, loop, dice), dice);
+    return (jets + steam * 0.3f).Echo(1 / 190.0f, 0.55f);
 }
 
 /// Fuel meets flame behind the pilot's back.
 Wave AfterburnerKick(Random& dice)
 {
-    Wave flare = Noise(1.2f, dice).LowPass(Line({{0, 400}, {0.07f, 3600}, {0.4f, 900}, {1.2f, 250}})).Drive(3).Shape(Swell(0.05f, 0.05f, 1.1f)).Level(1);
-    Wave crackle = Hiss(0.8f, 3500, 0.6f, Wander(0, 1, 45, 0.8f, dice), dice).Shape(Swell(0.05f, 0.05f, 0.7f));
-    return (Crack(0.004f, 800, dice) * 0.5f + Boom(125, 40, 0.2f) * 0.8f + flare * 0.6f + crackle * 0.35f).In(Cockpit, 0.3f);
+    Wave flare = Fire(1.2f, Line({{0, 250}, {0.14f, 3800}, {0.45f, 900}, {1.2f, 250}}), Swell(0.13f, 0.05f, 1), dice);
+    Wave crackle = Hiss(0.8f, 3500, 0.6f, Wander(0, 1, 45, 0.8f, dice), dice).Shape(Swell(0.12f, 0.05f, 0.6f));
+    return (Boom(125, 40, 0.2f) * 0.7f + flare * 0.8f + crackle * 0.5f).In(Cockpit, 0.3f);
 }
 
 /// The hull goes, then the machines run down one after the other, and then there is nothing.
 Wave ShipDestroyed(Random& dice)
 {
-    Wave blast = Crack(0.012f, 250, dice) * 1.5f + Roar(0.45f, 5000, 130, dice) * 0.6f + Boom(100, 30, 0.4f) * 0.6f;
-    Wave torn = Saw(1, Line({{0, 310}, {0.3f, 240}, {0.5f, 380}, {1, 130}})).Through(Plate(430, 0.05f, dice)).Shape(Swell(0.1f, 0.2f, 0.7f)).Level(1);
-    Wave dying = Bent(2.8f, Line({{0, 420}, {2.8f, 24}}), 1.5f, Fall(3, 0.5f, 1)).LowPass(Line({{0, 2200}, {2.8f, 160}})).Shape(Swell(0.3f, 0.5f, 2));
-    blast.Mix(torn, 0.12f, 0.35f).Mix(Scrap(2.2f, Fall(60, 3, 0.7f), 420, dice), 0.2f, 0.5f).Mix(dying, 0.5f, 0.25f);
-    return blast.Mix(Sparks(2.2f, Fall(40, 3, 0.7f), dice), 0.4f, 0.35f).In(Hall, 0.3f);
+    Wave hull = Crack(0.012f, 250, dice) * 2.2f + Roar(0.45f, 5000, 130, dice) * 0.6f + Boom(100, 30, 0.4f) * 0.6f;
+    Wave torn = Groan(1, Line({{0, 310}, {0.3f, 240}, {0.5f, 380}, {1, 130}}), 430, Swell(0.1f, 0.2f, 0.7f), dice);
+    Wave machines = Bent(2.8f, Line({{0, 420}, {2.8f, 24}}), 1.5f, Fall(3, 0.5f, 1));
+    machines.LowPass(Line({{0, 2200}, {2.8f, 160}})).Shape(Swell(0.3f, 0.5f, 2));
+    hull.Mix(torn, 0.12f, 0.35f).Mix(Scrap(2.2f, Fall(60, 3, 0.7f), 420, dice), 0.2f, 0.5f).Mix(machines, 0.5f, 0.25f);
+    return hull.Mix(Sparks(2.2f, Fall(40, 3, 0.7f), dice), 0.4f, 0.35f).In(Hall, 0.3f);
 }
 
 /// The field takes the blow and rings with it: energy, no matter.
@@ -52,8 +54,8 @@ Wave ShieldHit(Random& dice)
 /// Something hits the metal one sits in.
 Wave HullHit(Random& dice)
 {
-    Wave plates = Ring(0.7f, Plate(dice.Range(88.0f, 108.0f), 0.13f, dice)) + Ring(0.5f, Plate(dice.Range(310.0f, 390.0f), 0.05f, dice));
-    return (Crack(0.004f, 400, dice) + plates.Drive(1.2f).Level(0.8f) + Boom(85, 45, 0.1f) * 0.6f).In(Cockpit, 0.5f);
+    Wave plates = Clang(dice.Range(88.0f, 108.0f), 0.13f, dice) * 0.7f + Clang(dice.Range(310.0f, 390.0f), 0.05f, dice) * 0.5f;
+    return (Crack(0.004f, 400, dice) + plates.Drive(1.2f) + Boom(85, 45, 0.1f) * 0.6f).In(Cockpit, 0.5f);
 }
 
 /// What wasn't bolted down says so.
@@ -74,6 +76,9 @@ constexpr Recipe Recipes[] = {
 
 } // namespace
 
-std::span<const Recipe> ShipSounds() { return Recipes; }
+std::span<const Recipe> ShipSounds()
+{
+    return Recipes;
+}
 
 } // namespace Korvane::Content

@@ -1,5 +1,6 @@
 #include "content/sounds/SoundBankMaker.h"
 
+#include "content/sounds/Listening.h"
 #include "content/sounds/Mastering.h"
 #include "content/sounds/Recipes.h"
 #include "engine/jobs/Jobs.h"
@@ -8,34 +9,74 @@
 #include <fstream>
 
 namespace Korvane::Content {
+namespace {
 
 using Audio::SoundBank;
 
-void MakeSoundBank(const std::filesystem::path& folder)
+struct Made {
+    const Recipe* recipe;
+    int variant;
+    Wave wave{0};
+};
+
+std::vector<Made> MakeSounds()
 {
-    struct Task { const Recipe* recipe; int variant; Wave wave; };
-    std::vector<Task> tasks;
+    std::vector<Made> sounds;
     for (const auto& recipes : {WeaponSounds(), ShipSounds(), WorldSounds(), EnemySounds(), InterfaceSounds()})
         for (const Recipe& recipe : recipes)
             for (int variant = 0; variant < recipe.variants; ++variant)
-                tasks.push_back({&recipe, variant, Wave(0)});
-
-    Engine::Jobs::For(static_cast<int>(tasks.size()), 1, [&](int i) {
-        Task& task = tasks[static_cast<size_t>(i)];
-        Random dice(static_cast<uint64_t>(task.recipe->id) * 100 + static_cast<uint64_t>(task.variant));
-        task.wave = Master(task.recipe->make(dice));
+                sounds.push_back({&recipe, variant});
+    Engine::Jobs::For(static_cast<int>(sounds.size()), 1, [&](int i) {
+        Made& sound = sounds[static_cast<size_t>(i)];
+        Random dice(static_cast<uint64_t>(sound.recipe->id) * 100 + static_cast<uint64_t>(sound.variant));
+        sound.wave = Master(sound.recipe->make(dice));
     });
+    std::ranges::stable_sort(sounds, {}, [](const Made& sound) { return sound.recipe->id; });
+    return sounds;
+}
 
-    std::map<SoundId, SoundBank::Entry> entries;
-    for (Task& task : tasks) {
-        SoundBank::Entry& entry = entries[task.recipe->id];
-        entry.id = task.recipe->id;
-        entry.clips.push_back(Engine::AudioClip::Create("", std::move(task.wave.samples), Rate));
+/// Pilots act on these with their eyes elsewhere.
+constexpr std::pair<SoundId, SoundId> ToldApart[] = {
+    {SoundId::HeavyFire, SoundId::RailFire}, {SoundId::HeavyFire, SoundId::DroneShot},
+    {SoundId::HeavyFire, SoundId::Collapse}, {SoundId::RailFire, SoundId::Collapse},
+    {SoundId::Collapse, SoundId::CaveBed},   {SoundId::CaveBed, SoundId::FacilityHum},
+    {SoundId::CutterLoop, SoundId::ArcLoop}, {SoundId::HeavyImpact, SoundId::IndestructibleHit},
+    {SoundId::ShieldHit, SoundId::HullHit},  {SoundId::LowShield, SoundId::LowHull},
+    {SoundId::DoorOpen, SoundId::GateOpen},  {SoundId::KeycardPickup, SoundId::ShardPickup},
+};
+constexpr float ToldApartBy = 4; ///< decibels
+
+std::string Complaints(const std::vector<Made>& sounds)
+{
+    std::string all;
+    for (const Made& sound : sounds)
+        if (const std::string complaint = Complaint(sound.wave, WantedLoudness(sound.wave)); !complaint.empty())
+            all += fmt::format("\n  sound {}, variant {}: {}", static_cast<int>(sound.recipe->id), sound.variant, complaint);
+    const auto first = [&](SoundId id) -> const Wave& {
+        return std::ranges::find(sounds, id, [](const Made& m) { return m.recipe->id; })->wave;
+    };
+    for (const auto& [one, other] : ToldApart)
+        if (const float difference = Difference(first(one), first(other)); difference < ToldApartBy)
+            all += fmt::format("\n  sounds {} and {} are too alike: {:.1f} dB", static_cast<int>(one), static_cast<int>(other),
+                               difference);
+    return all;
+}
+
+} // namespace
+
+void MakeSoundBank(const std::filesystem::path& folder)
+{
+    const std::vector<Made> sounds = MakeSounds();
+    if (const std::string complaints = Complaints(sounds); !complaints.empty())
+        throw std::runtime_error("sounds that nobody should hear:" + complaints);
+
+    std::vector<SoundBank::Entry> entries;
+    for (const Made& sound : sounds) {
+        if (sound.variant == 0)
+            entries.push_back({sound.recipe->id, {}});
+        entries.back().clips.push_back(Engine::AudioClip::Create("", sound.wave.samples, Rate));
     }
-    std::vector<SoundBank::Entry> ordered;
-    for (auto& [id, entry] : entries)
-        ordered.push_back(std::move(entry));
-    const std::vector<std::byte> bank = SoundBank::Write(ordered);
+    const std::vector<std::byte> bank = SoundBank::Write(entries);
     std::ofstream out(folder / (std::string(SoundBank::ResourcePath) + ".bank"), std::ios::binary);
     out.write(reinterpret_cast<const char*>(bank.data()), static_cast<std::streamsize>(bank.size()));
     if (!out.flush())

@@ -11,7 +11,10 @@ constexpr float Pi = std::numbers::pi_v<float>;
 /// Filters and resonators look at their courses this often; nobody hears the steps.
 constexpr size_t ControlStep = 16;
 
-float At(size_t sample) { return static_cast<float>(sample) / Rate; }
+float At(size_t sample)
+{
+    return static_cast<float>(sample) / Rate;
+}
 
 } // namespace
 
@@ -51,7 +54,8 @@ Course Wander(float low, float high, float turns, Length length, Random& dice)
     return [points, step = length.seconds / static_cast<float>(count)](float t) {
         const float place = std::max(t / step, 0.0f);
         const auto at = static_cast<size_t>(place);
-        return Engine::Lerp(points[at % points.size()], points[(at + 1) % points.size()], Engine::Smooth(place - static_cast<float>(at)));
+        return Engine::Lerp(points[at % points.size()], points[(at + 1) % points.size()],
+                            Engine::Smooth(place - static_cast<float>(at)));
     };
 }
 
@@ -79,12 +83,18 @@ Modes Body(std::initializer_list<float> ratios, float hertz, float decay, float 
 
 } // namespace
 
-Modes Bar(float hertz, float decay, Random& dice) { return Body({1, 2.756f, 5.404f, 8.933f, 13.34f}, hertz, decay, -0.5f, dice); }
+Modes Bar(float hertz, float decay, Random& dice)
+{
+    return Body({1, 2.756f, 5.404f, 8.933f, 13.34f}, hertz, decay, -0.5f, dice);
+}
 Modes Plate(float hertz, float decay, Random& dice)
 {
     return Body({1, 1.59f, 2.14f, 2.30f, 2.65f, 2.92f, 3.50f, 4.06f, 4.83f, 5.98f, 7.1f, 9.3f}, hertz, decay, -0.7f, dice);
 }
-Modes Glass(float hertz, float decay, Random& dice) { return Body({1, 2.32f, 4.25f, 6.63f, 9.38f}, hertz, decay, -0.35f, dice); }
+Modes Glass(float hertz, float decay, Random& dice)
+{
+    return Body({1, 2.32f, 4.25f, 6.63f, 9.38f}, hertz, decay, -0.35f, dice);
+}
 
 // ---- Operations ----------------------------------------------------------------------------------------------------
 
@@ -160,7 +170,9 @@ Wave& Wave::BandPass(const Course& hertz, float sharpness)
 
 Wave& Wave::Through(const Modes& body)
 {
-    struct Resonator { float turn, loss, gain, last = 0, before = 0; };
+    struct Resonator {
+        float turn, loss, gain, last = 0, before = 0;
+    };
     std::vector<Resonator> resonators;
     for (const Mode& mode : body) {
         const float loss = std::exp(-1 / (mode.decay * Rate)), angle = 2 * Pi * mode.hertz / Rate;
@@ -210,9 +222,12 @@ Wave& Wave::In(const Room& room, float level)
     // A few clear echoes from the nearest walls, then so many that they blur into noise.
     Random dice(static_cast<uint64_t>(room.seconds * 1000));
     Wave answer = Noise(room.seconds, dice);
-    answer.Shape([&](float t) { return std::exp(-6.9f * t / room.seconds) * Engine::Smooth((t - room.firstEcho) / (3 * room.firstEcho)); });
+    answer.Shape([&](float t) {
+        return std::exp(-6.9f * t / room.seconds) * Engine::Smooth((t - room.firstEcho) / (3 * room.firstEcho));
+    });
     for (float echo = room.firstEcho; echo < 5 * room.firstEcho; echo *= dice.Range(1.15f, 1.4f))
-        answer.samples[static_cast<size_t>(echo * Rate)] += dice.Range(4.0f, 9.0f) * (dice.Chance(0.5f) ? 1.0f : -1.0f) * room.firstEcho / echo;
+        answer.samples[static_cast<size_t>(echo * Rate)] +=
+            dice.Range(4.0f, 9.0f) * (dice.Chance(0.5f) ? 1.0f : -1.0f) * room.firstEcho / echo;
     answer.LowPass(Fall(room.brightness, room.brightness * room.darkening, room.seconds / 4)).HighPass(160);
 
     float energy = 0;

@@ -17,8 +17,7 @@ class Course {
 public:
     Course(float steady) : at([steady](float) { return steady; }) {}
     template <class F>
-        requires std::is_invocable_r_v<float, F, float>
-    Course(F f) : at(std::move(f)) {}
+    requires std::is_invocable_r_v<float, F, float> Course(F f) : at(std::move(f)) {}
     float operator()(float t) const { return at(t); }
 
 private:
@@ -98,12 +97,20 @@ public:
 
 private:
     /// Runs `step` over all samples. A loop runs twice, so that what rings over its end is there at its start.
-    template <class Step> Wave& Run(Step step);
-    template <class Output> Wave& Filter(const Course& hertz, float sharpness, Output output);
+    template <class Step>
+    Wave& Run(Step step);
+    template <class Output>
+    Wave& Filter(const Course& hertz, float sharpness, Output output);
 };
 
-inline Wave operator+(Wave a, const Wave& b) { return a.Mix(b); }
-inline Wave operator*(Wave a, float level) { return a *= level; }
+inline Wave operator+(Wave a, const Wave& b)
+{
+    return a.Mix(b);
+}
+inline Wave operator*(Wave a, float level)
+{
+    return a *= level;
+}
 
 Wave Noise(Length length, Random& dice);
 Wave Sine(Length length, const Course& hertz);

@@ -14,10 +14,10 @@ Wave CutterStart(Random& dice)
 Wave CutterLoop(Random& dice)
 {
     const Length loop = Endless(2.4f);
-    Wave hum = (Saw(loop, 110) + Saw(loop, 110.84f)).LowPass(Wander(500, 1100, 3, loop, dice), 1.5f);
-    Wave edge = Bent(loop, 880, 0.25f, Wander(2, 4, 5, loop, dice));
-    Wave boil = Hiss(loop, 4200, 0.6f, Sway(0.15f, 1, 110), dice).Shape(Wander(0.4f, 1, 12, loop, dice));
-    return (hum * 0.35f + edge * 0.16f + boil * 0.8f).Drive(1.3f);
+    Wave hum = (Saw(loop, 220) + Saw(loop, 221.25f)).LowPass(Wander(900, 2200, 3, loop, dice), 1.8f);
+    Wave edge = Bent(loop, 1760, 0.25f, Wander(2, 4, 5, loop, dice));
+    Wave boil = Hiss(loop, 4600, 0.7f, Sway(0.15f, 1, 110), dice).Shape(Wander(0.4f, 1, 12, loop, dice));
+    return (hum * 0.22f + edge * 0.2f + boil).Drive(1.3f);
 }
 
 /// Stone that melts, spits and pops.
@@ -31,17 +31,18 @@ Wave CutterCrackle(Random& dice)
 Wave HeavyFire(Random& dice)
 {
     const float key = dice.Range(0.93f, 1.07f);
-    Wave bolt = Bent(0.7f, Fall(1600 * key, 140 * key, 0.09f), 0.5f, Fall(4, 0.6f, 0.12f)).Shape(Strike(0.003f, 0.13f));
-    Wave gas = Hiss(0.8f, Fall(6500 * key, 450, 0.13f), 1.8f, Strike(0.005f, 0.15f), dice);
-    return (Crack(0.003f, 2000, dice) + bolt * 0.5f + gas * 0.5f + Boom(170, 52, 0.07f) * 0.5f).In(Hall, 0.3f);
+    Wave bolt = Bent(0.7f, Fall(1700 * key, 170 * key, 0.1f), 0.5f, Fall(4, 0.6f, 0.12f)).Shape(Strike(0.003f, 0.14f));
+    Wave gas = Hiss(0.8f, Fall(6500 * key, 450, 0.13f), 2.2f, Strike(0.005f, 0.15f), dice);
+    return (Crack(0.002f, 2500, dice) * 0.7f + bolt * 0.6f + gas * 0.6f + Boom(170, 60, 0.05f) * 0.3f).In(Hall, 0.25f);
 }
 
 /// The bolt bursts on stone: a wet splash, a blow, and what it broke loose.
 Wave HeavyImpact(Random& dice)
 {
-    Wave splash = Hiss(0.6f, Fall(4200, 350, dice.Range(0.05f, 0.09f)), 1.2f, Strike(0.002f, 0.09f), dice);
-    Wave burst = Crack(0.005f, 500, dice) + Roar(0.12f, 5000, 250, dice) * 0.4f + splash * 0.5f + Boom(dice.Range(130.0f, 165.0f), 42, 0.12f) * 0.5f;
-    return burst.Mix(Rubble(1.1f, Fall(75, 3, 0.35f), 1, dice), 0.06f, 0.5f).In(Hall, 0.3f);
+    Wave splash = Hiss(0.6f, Fall(4200, 400, dice.Range(0.05f, 0.09f)), 1.2f, Strike(0.002f, 0.09f), dice);
+    Wave burst = Crack(0.006f, 400, dice) + Roar(0.08f, 4500, 500, dice) * 0.4f + splash * 0.6f +
+                 Boom(dice.Range(180.0f, 220.0f), 75, 0.05f) * 0.4f;
+    return burst.Mix(Rubble(1.1f, Fall(75, 3, 0.35f), 1, dice), 0.05f, 0.6f).In(Hall, 0.3f);
 }
 
 Wave HeavyThump(Random& dice)
@@ -52,11 +53,11 @@ Wave HeavyThump(Random& dice)
 /// A slug faster than sound: one hard crack, rails that ring, and the crack again from every far wall. Nothing slides.
 Wave RailFire(Random& dice)
 {
-    Wave rails = Ring(1.2f, Bar(dice.Range(1180.0f, 1240.0f), 0.22f, dice)) + Ring(1.2f, Bar(1730, 0.14f, dice)) * 0.5f;
-    Wave shot = Crack(0.007f, 300, dice) * 1.6f + rails * 0.14f + Boom(240, 62, 0.04f) * 0.6f;
+    Wave rails = Ring(1.4f, Bar(dice.Range(1180.0f, 1240.0f), 0.3f, dice)) + Ring(1.4f, Bar(1730, 0.2f, dice)) * 0.5f;
+    Wave shot = Crack(0.008f, 500, dice) * 1.8f + rails * 0.22f + Boom(260, 80, 0.02f) * 0.5f;
     for (const auto [at, level] : {Cue{0.14f, 0.5f}, {0.23f, 0.3f}, {0.39f, 0.24f}, {0.63f, 0.13f}})
-        shot.Mix(Crack(0.012f, 250, dice).LowPass(2400), at * dice.Range(0.93f, 1.07f), level);
-    return shot.In(Shaft, 0.35f);
+        shot.Mix(Crack(0.012f, 300, dice).LowPass(2800), at * dice.Range(0.93f, 1.07f), level);
+    return shot.In(Shaft, 0.25f);
 }
 
 /// A chained arc: torn air that buzzes with the coil and snaps as it jumps.
@@ -71,26 +72,25 @@ Wave ArcLoop(Random& dice)
 /// The tube lets go, then the motor catches and runs away.
 Wave MissileLaunch(Random& dice)
 {
-    Wave tube = Crack(0.004f, 500, dice) * 0.8f + Ring(0.3f, Plate(190, 0.05f, dice)).Level(0.5f) + Boom(130, 50, 0.08f) * 0.6f;
+    Wave tube = Crack(0.004f, 500, dice) * 0.8f + Clang(190, 0.05f, dice) * 0.5f + Boom(130, 50, 0.08f) * 0.6f;
     Wave motor = Hiss(1.5f, Line({{0, 350}, {0.12f, 2300}, {1.5f, 420}}), 0.8f, Swell(0.09f, 0.12f, 1.25f), dice);
-    Wave fire = Noise(1.5f, dice).LowPass(Fall(1200, 220, 0.5f)).Drive(3).Shape(Swell(0.05f, 0.1f, 1.3f));
+    Wave fire = Fire(1.5f, Fall(1200, 220, 0.5f), Swell(0.05f, 0.1f, 1.3f), dice);
     return tube.Mix(motor, 0.05f, 0.8f).Mix(fire, 0.05f, 0.4f).In(Hall, 0.25f);
 }
 
 Wave MissileLoop(Random& dice)
 {
     const Length loop = Endless(2.6f);
-    Wave fire = Noise(loop, dice).LowPass(700).Drive(4).Shape(Wander(0.55f, 1, 28, loop, dice));
     Wave jet = Hiss(loop, 2100, 0.9f, Wander(0.5f, 1, 16, loop, dice), dice);
-    return fire * 0.8f + jet + Saw(loop, 74).LowPass(400) * 0.25f;
+    return Fire(loop, 700, Wander(0.55f, 1, 28, loop, dice), dice) * 0.8f + jet + Saw(loop, 74).LowPass(400) * 0.25f;
 }
 
 /// A warhead in a hall of stone.
 Wave MissileBlast(Random& dice)
 {
-    Wave blast = Crack(0.009f, 250, dice) * 1.5f + Roar(0.36f, 5500, 160, dice) * 0.55f + Boom(110, 33, 0.3f) * 0.5f;
-    blast.Mix(Roar(0.3f, 1600, 140, dice), dice.Range(0.08f, 0.13f), 0.4f); // the fireball, a moment after the charge
-    return blast.Mix(Rubble(2.2f, Fall(80, 4, 0.6f), 1, dice), 0.18f, 0.5f).In(Shaft, 0.3f);
+    Wave blast = Crack(0.012f, 250, dice) * 2.5f + Roar(0.4f, 4500, 130, dice) * 0.6f + Boom(110, 45, 0.2f) * 0.4f;
+    blast.Mix(Roar(0.4f, 1300, 110, dice), dice.Range(0.08f, 0.13f), 0.6f); // the fireball, a moment after the charge
+    return blast.Mix(Rubble(2.2f, Fall(80, 4, 0.6f), 1, dice), 0.18f, 0.5f).In(Shaft, 0.35f);
 }
 
 Wave MissileThump(Random& dice)
@@ -102,45 +102,43 @@ Wave MissileThump(Random& dice)
 Wave FlareLaunch(Random& dice)
 {
     Wave pop = Boom(dice.Range(390.0f, 440.0f), 130, 0.045f) + Hiss(0.2f, 700, 3, Strike(0.002f, 0.03f), dice) * 0.6f;
-    Wave fuse = Noise(0.9f, dice).HighPass(2800).Shape(Swell(0.06f, 0.08f, 0.7f)).Shape(Wander(0.2f, 1, 40, 0.9f, dice)).Level(1);
+    Wave fuse = Hiss(0.9f, 5500, 0.6f, Swell(0.06f, 0.08f, 0.7f), dice).Shape(Wander(0.2f, 1, 40, 0.9f, dice));
     return pop.Mix(fuse, 0.05f, 0.4f).In(Hall, 0.25f);
 }
 
 /// Armour that doesn't care: hard, bright, and nothing falls.
 Wave IndestructibleHit(Random& dice)
 {
-    Wave clang = Ring(0.7f, Plate(dice.Range(520.0f, 680.0f), 0.09f, dice)) + Ring(0.7f, Bar(dice.Range(1900.0f, 2500.0f), 0.13f, dice)) * 0.5f;
-    return (clang.Level(0.6f) + Crack(0.002f, 1500, dice)).In(Hall, 0.2f);
+    Wave plate = Clang(dice.Range(520.0f, 680.0f), 0.09f, dice);
+    Wave ring = Ring(0.8f, Bar(dice.Range(1900.0f, 2500.0f), 0.13f, dice)).Level(0.5f);
+    return (Crack(0.002f, 1500, dice) + plate * 0.5f + ring * 0.5f).In(Hall, 0.2f);
 }
 
 /// Fuel in thin steel: the skin bursts, then the fire finds air.
 Wave CanisterBlast(Random& dice)
 {
-    Wave skin = Ring(0.6f, Plate(dice.Range(150.0f, 190.0f), 0.12f, dice)).Drive(2.5f).Level(0.6f) + Crack(0.006f, 600, dice) * 1.3f;
-    Wave fire = Noise(1.9f, dice).LowPass(Line({{0, 300}, {0.14f, 2600}, {0.6f, 700}, {1.9f, 160}})).Drive(3).Shape(Swell(0.12f, 0.08f, 1.6f)).Level(1);
-    return skin.Mix(fire, 0.03f, 0.7f).Mix(Boom(85, 35, 0.3f), 0.06f, 0.5f).Mix(Scrap(1.5f, Fall(30, 3, 0.5f), 700, dice), 0.35f, 0.35f).In(Hall, 0.35f);
+    Wave skin = Crack(0.006f, 600, dice) * 1.3f + Clang(dice.Range(150.0f, 190.0f), 0.12f, dice).Drive(2.5f) * 0.6f;
+    Wave fire = Fire(1.9f, Line({{0, 300}, {0.14f, 2600}, {0.6f, 700}, {1.9f, 160}}), Swell(0.12f, 0.08f, 1.6f), dice);
+    skin.Mix(fire, 0.03f, 0.7f).Mix(Boom(85, 35, 0.3f), 0.06f, 0.5f);
+    return skin.Mix(Scrap(1.5f, Fall(30, 3, 0.5f), 700, dice), 0.35f, 0.35f).In(Hall, 0.35f);
 }
 
 constexpr Recipe Recipes[] = {
-    {SoundId::CutterStart, 2, CutterStart},
-    {SoundId::CutterLoop, 1, CutterLoop},
-    {SoundId::CutterCrackle, 4, CutterCrackle},
-    {SoundId::HeavyFire, 3, HeavyFire},
-    {SoundId::HeavyImpact, 4, HeavyImpact},
-    {SoundId::HeavyThump, 3, HeavyThump},
-    {SoundId::RailFire, 2, RailFire},
-    {SoundId::ArcLoop, 1, ArcLoop},
-    {SoundId::MissileLaunch, 2, MissileLaunch},
-    {SoundId::MissileLoop, 1, MissileLoop},
-    {SoundId::MissileBlast, 3, MissileBlast},
-    {SoundId::MissileThump, 2, MissileThump},
-    {SoundId::FlareLaunch, 2, FlareLaunch},
-    {SoundId::IndestructibleHit, 4, IndestructibleHit},
+    {SoundId::CutterStart, 2, CutterStart},     {SoundId::CutterLoop, 1, CutterLoop},
+    {SoundId::CutterCrackle, 4, CutterCrackle}, {SoundId::HeavyFire, 3, HeavyFire},
+    {SoundId::HeavyImpact, 4, HeavyImpact},     {SoundId::HeavyThump, 3, HeavyThump},
+    {SoundId::RailFire, 2, RailFire},           {SoundId::ArcLoop, 1, ArcLoop},
+    {SoundId::MissileLaunch, 2, MissileLaunch}, {SoundId::MissileLoop, 1, MissileLoop},
+    {SoundId::MissileBlast, 3, MissileBlast},   {SoundId::MissileThump, 2, MissileThump},
+    {SoundId::FlareLaunch, 2, FlareLaunch},     {SoundId::IndestructibleHit, 4, IndestructibleHit},
     {SoundId::CanisterBlast, 2, CanisterBlast},
 };
 
 } // namespace
 
-std::span<const Recipe> WeaponSounds() { return Recipes; }
+std::span<const Recipe> WeaponSounds()
+{
+    return Recipes;
+}
 
 } // namespace Korvane::Content

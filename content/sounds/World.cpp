@@ -6,19 +6,23 @@ namespace {
 /// No bang: a structure groans, gives way, and goes on falling.
 Wave Collapse(Random& dice)
 {
-    Wave groan = Saw(1.4f, Wander(48, 95, 5, 1.4f, dice)).Through(Plate(dice.Range(140.0f, 180.0f), 0.07f, dice)).Shape(Swell(0.06f, 0.25f, 1.05f)).Level(1);
-    Wave slide = Noise(2.8f, dice).LowPass(Line({{0, 250}, {0.7f, 1300}, {2.8f, 200}})).Drive(2.5f).Shape(Swell(0.4f, 0.4f, 2)).Shape(Wander(0.3f, 1, 11, 2.8f, dice)).Level(1);
+    Wave groan = Groan(1.4f, Wander(48, 95, 5, 1.4f, dice), dice.Range(140.0f, 180.0f), Swell(0.06f, 0.25f, 1.05f), dice);
+    Wave slide = Fire(2.8f, Line({{0, 250}, {0.7f, 1300}, {2.8f, 200}}), Swell(0.4f, 0.4f, 2), dice);
+    slide.Shape(Wander(0.3f, 1, 11, 2.8f, dice));
     Wave blocks = Scatter(2.2f, Line({{0, 3}, {0.5f, 12}, {2.2f, 2}}), dice, [&](float) {
         const float weight = dice.Value();
-        return (Boom(dice.Range(75.0f, 140.0f), 45, 0.03f + 0.07f * weight) + Crack(0.008f, 200, dice).LowPass(1800)) * (0.2f + 0.8f * weight);
+        Wave fall = Boom(dice.Range(75.0f, 140.0f), 45, 0.03f + 0.07f * weight);
+        return fall.Mix(Crack(0.008f, 200, dice).LowPass(1800)) * (0.2f + 0.8f * weight);
     });
-    return (groan * 0.4f + slide * 0.45f + blocks.Level(0.8f) + Rubble(3, Line({{0, 10}, {0.6f, 90}, {3, 3}}), 1, dice) * 0.7f).In(Shaft, 0.25f);
+    Wave stones = Rubble(3, Line({{0, 10}, {0.6f, 90}, {3, 3}}), 1, dice);
+    return (groan * 0.4f + slide * 0.5f + blocks.Level(0.8f) + stones * 0.7f).In(Shaft, 0.25f);
 }
 
 /// Tons come to rest. The dust is heard after them.
 Wave CollapseThump(Random& dice)
 {
-    Wave ground = Boom(dice.Range(62.0f, 72.0f), 30, 0.3f) * 0.8f + Crack(0.03f, 60, dice).LowPass(1200).Level(0.8f) + Roar(0.15f, 900, 90, dice) * 0.4f;
+    Wave ground = Boom(dice.Range(62.0f, 72.0f), 30, 0.3f) * 0.8f + Roar(0.15f, 900, 90, dice) * 0.4f;
+    ground.Mix(Crack(0.03f, 60, dice).LowPass(1200).Level(0.8f));
     return ground.Mix(Rubble(1.2f, Fall(60, 3, 0.35f), 1, dice), 0.07f, 0.4f).In(Hall, 0.25f);
 }
 
@@ -35,39 +39,44 @@ Wave CrystalShatter(Random& dice)
 /// A lamp dies: the mains break through, it pops, and its glass rains down.
 Wave FixtureOut(Random& dice)
 {
-    Wave mains = Saw(0.3f, 100).HighPass(300).Shape(Wander(0, 1, 32, 0.3f, dice)).Shape(Line({{0, 1}, {0.14f, 0.8f}, {0.2f, 0}})).Level(0.5f);
+    Wave mains = Saw(0.3f, 100).HighPass(300).Shape(Wander(0, 1, 32, 0.3f, dice)).Shape(Line({{0.14f, 1}, {0.2f, 0}}));
+    Wave lamp = mains.Level(0.5f) + Sparks(0.4f, Fall(150, 20, 0.2f), dice) * 0.6f;
     Wave glass = Scatter(0.7f, Fall(60, 3, 0.15f), dice, [&](float) {
         return Ring(0.15f, Glass(dice.Range(2800.0f, 5600.0f), 0.02f, dice)).Level(dice.Range(0.1f, 1.0f));
     });
-    Wave lamp = mains + Sparks(0.4f, Fall(150, 20, 0.2f), dice) * 0.6f;
-    return lamp.Mix(Crack(0.005f, 500, dice) + Boom(260, 120, 0.025f) * 0.6f, 0.12f).Mix(glass.Level(0.35f), 0.17f).In(Hall, 0.3f);
+    lamp.Mix(Crack(0.005f, 500, dice) + Boom(260, 120, 0.025f) * 0.6f, 0.12f);
+    return lamp.Mix(glass.Level(0.35f), 0.17f).In(Hall, 0.3f);
 }
 
 /// The end of a machine as large as a house: the flash has no sound, the ground speaks first, the air last.
 Wave ReactorBlast(Random& dice)
 {
-    Wave blast = Crack(0.014f, 180, dice) * 1.5f + Roar(0.8f, 6500, 110, dice) * 0.5f + Boom(95, 26, 0.7f) * 0.4f;
-    blast.Mix(Roar(0.8f, 1500, 90, dice), 0.16f, 0.6f).Mix(Boom(60, 22, 0.8f), 0.3f, 0.8f); // the ground, late and long
-    blast.Mix(Bent(2.2f, Fall(700, 38, 0.35f), 1.5f, Fall(4, 0, 0.6f)).Shape(Strike(0.03f, 0.45f)), 0.02f, 0.25f);  // and the core, let go
+    Wave blast = Crack(0.016f, 150, dice) * 2 + Roar(0.9f, 3800, 90, dice) * 0.5f;
+    Wave core = Bent(2.4f, Fall(900, 46, 0.4f), 1.5f, Fall(4, 0, 0.8f)).Shape(Strike(0.03f, 0.6f));
+    blast.Mix(core, 0.02f, 0.4f).Mix(Roar(1, 900, 70, dice), 0.16f, 0.8f).Mix(Boom(70, 24, 0.8f), 0.2f, 0.8f);
     return blast.Mix(Scrap(3, Fall(30, 2, 1), 300, dice), 0.6f, 0.3f).In(Shaft, 0.4f);
 }
 
 Wave ReactorRumble(Random& dice)
 {
     const float seconds = 5.5f;
-    Wave ground = Noise(seconds, dice).LowPass(Wander(60, 190, 3, seconds, dice)).Level(1).Drive(2.5f);
-    Wave walls = Saw(seconds, Wander(33, 47, 2, seconds, dice)).Through(Plate(115, 0.08f, dice)).Shape(Wander(0, 1, 4, seconds, dice)).Level(1);
-    return (ground * 0.8f + walls * 0.5f + Rubble(seconds, 16, 1, dice) * 0.5f).Shape(Swell(0.5f, 1.2f, 3.8f)).In(Shaft, 0.25f);
+    const Course swell = Swell(0.5f, 1.2f, 3.8f);
+    Wave ground = Noise(seconds, dice).LowPass(Wander(60, 190, 3, seconds, dice)).Level(1).Drive(2.5f).Shape(swell);
+    Wave walls = Groan(seconds, Wander(33, 47, 2, seconds, dice), 115, Wander(0, 1, 4, seconds, dice), dice).Shape(swell);
+    return (ground * 0.8f + walls * 0.5f + Rubble(seconds, 16, 1, dice).Shape(swell) * 0.5f).In(Shaft, 0.25f);
 }
 
 /// Pumps, ducts and mains far behind the walls. Plays at 0.6 of its speed, so that all of it is written higher.
 Wave FacilityHum(Random& dice)
 {
     const Length loop = Endless(9);
-    Wave mains = Sine(loop, 83.3f) + Sine(loop, 166.6f) * 0.7f + Sine(loop, 333.3f) * 0.25f + Sine(loop, 500) * 0.12f;
-    Wave ducts = Hiss(loop, Wander(420, 800, 0.7f, loop, dice), 0.7f, Wander(0.6f, 1, 1, loop, dice), dice);
-    const auto stroke = [](float t) { return Strike(0.03f, 0.16f)(std::fmod(t, 1.5f)); };
-    return (mains.Shape(Sway(0.75f, 1, 4 / 9.0f)) * 0.2f + ducts * 0.8f + Noise(loop, dice).LowPass(240).Shape(stroke).Level(0.5f)).In(Hall, 0.4f);
+    Wave mains(loop);
+    for (const auto [hertz, level] : {Cue{83.3f, 1}, {166.6f, 0.8f}, {333.3f, 0.35f}, {500, 0.2f}})
+        mains.Mix(Sine(loop, hertz), 0, level);
+    Wave ducts = Hiss(loop, Wander(260, 520, 0.7f, loop, dice), 1, Wander(0.6f, 1, 1, loop, dice), dice);
+    Wave pump = Fire(
+        loop, 240, [](float t) { return Strike(0.03f, 0.16f)(std::fmod(t, 1.5f)); }, dice);
+    return (mains.Shape(Sway(0.75f, 1, 4 / 9.0f)) * 0.25f + ducts * 0.6f + pump * 0.5f).In(Hall, 0.4f);
 }
 
 /// Wind that finds its way through miles of rock, and water that fell a long time ago.
@@ -79,7 +88,8 @@ Wave CaveBed(Random& dice)
     Wave whistle = Hiss(loop, Wander(700, 1300, 0.5f, loop, dice), 9, Wander(0, 1, 0.4f, loop, dice), dice);
     Wave drops = Scatter(loop, 0.8f, dice, [&](float) {
         const float tone = dice.Range(900.0f, 2300.0f);
-        return Sine(0.08f, Line({{0, tone * 0.8f}, {0.05f, tone * 1.5f}})).Shape(Strike(0.002f, 0.012f)) * dice.Range(0.2f, 1.0f);
+        Wave drop = Sine(0.08f, Line({{0, tone * 0.8f}, {0.05f, tone * 1.5f}})).Shape(Strike(0.002f, 0.012f));
+        return drop * dice.Range(0.2f, 1.0f);
     });
     Wave far = (drops + Rubble(loop, 0.15f, 0.3f, dice) * 0.3f).In(Cave, 1.5f);
     return depth * 0.5f + wind * 0.55f + whistle * 0.12f + far * 0.2f;
@@ -88,10 +98,11 @@ Wave CaveBed(Random& dice)
 /// Pressure, a motor, and the leaves that meet their stops.
 Wave DoorOpen(Random& dice)
 {
-    Wave lock = Ring(0.3f, Plate(340, 0.03f, dice)).Level(0.5f) + Crack(0.003f, 800, dice) * 0.6f;
+    Wave lock = Clang(340, 0.03f, dice) * 0.5f + Crack(0.003f, 800, dice) * 0.6f;
     Wave air = Hiss(0.9f, Fall(5200, 2400, 0.2f), 0.9f, Strike(0.02f, 0.18f), dice);
-    Wave motor = Saw(0.85f, Line({{0, 95}, {0.15f, 205}, {0.65f, 215}, {0.85f, 110}})).LowPass(1500, 2).Shape(Swell(0.1f, 0.5f, 0.25f));
-    Wave stop = Ring(0.5f, Plate(dice.Range(118.0f, 128.0f), 0.07f, dice)).Level(0.7f) + Boom(95, 55, 0.07f) * 0.4f;
+    Wave motor =
+        Saw(0.85f, Line({{0, 95}, {0.15f, 205}, {0.65f, 215}, {0.85f, 110}})).LowPass(1500, 2).Shape(Swell(0.1f, 0.5f, 0.25f));
+    Wave stop = Clang(dice.Range(118.0f, 128.0f), 0.07f, dice) * 0.7f + Boom(95, 55, 0.07f) * 0.4f;
     return lock.Mix(air, 0.04f, 0.5f).Mix(motor, 0.1f, 0.2f).Mix(stop, 0.92f, 0.8f).In(Hall, 0.3f);
 }
 
@@ -99,11 +110,13 @@ Wave DoorOpen(Random& dice)
 Wave GateOpen(Random& dice)
 {
     Wave gate(0.1f);
-    for (const float at : {0.0f, 0.24f, 0.47f})
-        gate.Mix(Ring(0.7f, Plate(dice.Range(76.0f, 92.0f), 0.12f, dice)).Level(0.7f) + Boom(80, 42, 0.1f) * 0.5f + Crack(0.006f, 300, dice) * 0.6f, at, 0.8f);
-    Wave drag = Saw(2.1f, Wander(38, 52, 6, 2.1f, dice)).Through(Plate(170, 0.05f, dice)).Shape(Swell(0.25f, 1.3f, 0.5f)).Level(1);
-    Wave dust = Noise(2.1f, dice).LowPass(900).Drive(2).Shape(Wander(0.3f, 1, 14, 2.1f, dice)).Shape(Swell(0.3f, 1.2f, 0.6f)).Level(1);
-    Wave stop = Boom(68, 32, 0.2f) * 0.6f + Ring(1, Plate(64, 0.16f, dice)).Level(0.6f) + Crack(0.01f, 200, dice) * 0.5f;
+    for (const float at : {0.0f, 0.24f, 0.47f}) {
+        Wave bolt = Clang(dice.Range(76.0f, 92.0f), 0.12f, dice) * 0.7f + Boom(80, 42, 0.1f) * 0.5f;
+        gate.Mix(bolt + Crack(0.006f, 300, dice) * 0.6f, at, 0.8f);
+    }
+    Wave drag = Groan(2.1f, Wander(38, 52, 6, 2.1f, dice), 170, Swell(0.25f, 1.3f, 0.5f), dice);
+    Wave dust = Fire(2.1f, 900, Swell(0.3f, 1.2f, 0.6f), dice).Shape(Wander(0.3f, 1, 14, 2.1f, dice));
+    Wave stop = Boom(68, 32, 0.2f) * 0.6f + Clang(64, 0.16f, dice) * 0.6f + Crack(0.01f, 200, dice) * 0.5f;
     return gate.Mix(drag, 0.65f, 0.6f).Mix(dust, 0.65f, 0.45f).Mix(stop, 2.6f).In(Shaft, 0.25f);
 }
 
@@ -125,7 +138,8 @@ Wave ArcHazard(Random& dice)
         const float length = dice.Range(0.12f, 0.45f);
         Wave buzz = Saw(length, 100).HighPass(450) * 0.5f + Hiss(length, dice.Range(1800.0f, 3800.0f), 1, Sway(0, 1, 100), dice);
         buzz.Shape(Wander(0.2f, 1, 30, length, dice)).Shape(Swell(0.004f, length * 0.4f, length * 0.6f));
-        arcs.Mix(Crack(0.004f, 700, dice) + buzz * 0.6f + Sparks(length, 110, dice) * 0.6f + Boom(150, 60, 0.03f) * 0.4f, t, dice.Range(0.5f, 1.0f));
+        Wave arc = Crack(0.004f, 700, dice) + buzz * 0.6f + Sparks(length, 110, dice) * 0.6f + Boom(150, 60, 0.03f) * 0.4f;
+        arcs.Mix(arc, t, dice.Range(0.5f, 1.0f));
     }
     return arcs.In(Hall, 0.3f);
 }
@@ -147,6 +161,9 @@ constexpr Recipe Recipes[] = {
 
 } // namespace
 
-std::span<const Recipe> WorldSounds() { return Recipes; }
+std::span<const Recipe> WorldSounds()
+{
+    return Recipes;
+}
 
 } // namespace Korvane::Content

@@ -80,7 +80,9 @@ void AudioSource::Advance(float seconds)
     if (doppler > 0 && inRoom && seconds > 0 && playback->begun) {
         // Jumps from place to place are no flight, hence the limit.
         const Vec3 toEars = Normalised(scape.earsPlace - place), speed = (place - playback->place) / seconds;
-        const auto closing = [&](Vec3 v) { return std::clamp(doppler * glm::dot(v, toEars), -SpeedOfSound / 2, SpeedOfSound / 2); };
+        const auto closing = [&](Vec3 v) {
+            return std::clamp(doppler * glm::dot(v, toEars), -SpeedOfSound / 2, SpeedOfSound / 2);
+        };
         heardPitch *= (SpeedOfSound - closing(scape.earsSpeed)) / (SpeedOfSound - closing(speed));
     }
     playback->place = place;

@@ -107,11 +107,13 @@ std::shared_ptr<Mixer> Mixer::OnCard()
 
 std::shared_ptr<Mixer> Mixer::OnRequest()
 {
-    const auto openLoopback = reinterpret_cast<LPALCLOOPBACKOPENDEVICESOFT>(alcGetProcAddress(nullptr, "alcLoopbackOpenDeviceSOFT"));
+    const auto openLoopback =
+        reinterpret_cast<LPALCLOOPBACKOPENDEVICESOFT>(alcGetProcAddress(nullptr, "alcLoopbackOpenDeviceSOFT"));
     auto opened = std::make_unique<Device>();
     opened->render = reinterpret_cast<LPALCRENDERSAMPLESSOFT>(alcGetProcAddress(nullptr, "alcRenderSamplesSOFT"));
     opened->device = openLoopback ? openLoopback(nullptr) : nullptr;
-    if (!opened->Begin({ALC_FREQUENCY, Rate, ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT, 0})) {
+    if (!opened->Begin(
+            {ALC_FREQUENCY, Rate, ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT, 0})) {
         Log::Warning("Sound cannot be recorded here.");
         return nullptr;
     }

@@ -33,17 +33,17 @@ std::map<SoundId, float> lastPlayed;
 std::map<SoundId, int> nextVariant;
 Ref<AudioSource> ambience;
 
-const SoundBank* Bank()
+SoundBank* Bank()
 {
     if (std::exchange(bankLoaded, true))
         return bank ? &*bank : nullptr;
-    const auto file = Resources::Load(SoundBank::ResourcePath);
+    auto file = Resources::Load(SoundBank::ResourcePath);
     if (!file) {
         Log::Warning("No sound bank in Resources: using procedural placeholders.");
         return nullptr;
     }
     try {
-        bank = SoundBank::Read(*file);
+        bank.emplace(std::move(*file));
     } catch (const std::exception& fault) {
         Log::Warning("The sound bank is broken ({}): using procedural placeholders.", fault.what());
     }
@@ -109,7 +109,8 @@ void Play(SoundId id, Manner how)
     if (!spec)
         return;
     const float now = Time::Unscaled();
-    if (const auto last = lastPlayed.find(id); spec->minInterval > 0 && last != lastPlayed.end() && now - last->second < spec->minInterval)
+    if (const auto last = lastPlayed.find(id);
+        spec->minInterval > 0 && last != lastPlayed.end() && now - last->second < spec->minInterval)
         return;
 
     if (const auto clip = Clip(id)) {
@@ -160,7 +161,7 @@ void PlayAtGain(SoundId id, Vec3 position, float gainDb, float pitchScale)
 
 std::shared_ptr<AudioClip> Clip(SoundId id)
 {
-    const SoundBank* sounds = Bank();
+    SoundBank* sounds = Bank();
     if (const SoundBank::Clips* clips = sounds ? sounds->Get(id) : nullptr) {
         const int count = static_cast<int>(clips->size());
         if (count == 1)
@@ -199,6 +200,7 @@ AudioSource* AttachLoop(SceneObject* target, SoundId id, float volumeScale)
 
 void SetAmbience(SoundId id)
 {
+    Bank(); // a level begins: the file is read now, not at the first shot
     const Spec* spec = FindSpec(id);
     const auto clip = spec ? Clip(id) : nullptr;
     if (!clip) {

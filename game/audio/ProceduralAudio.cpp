@@ -57,7 +57,8 @@ Clip MakeSweep(std::string_view name, float seconds, Frequency frequency, Sample
 template <class Sample>
 Clip Make(std::string_view name, float seconds, Sample sample)
 {
-    return MakeSweep(name, seconds, [](float) { return 0.0; }, [&](float t, float, float n) { return sample(t, n); });
+    return MakeSweep(
+        name, seconds, [](float) { return 0.0; }, [&](float t, float, float n) { return sample(t, n); });
 }
 
 /// 0..1 within each of the low-shield warning's two chirps, negative between and after them.
@@ -102,28 +103,33 @@ void Start(AudioSource& source, const Clip& clip, float volume)
 
 Clip HullHit()
 {
-    return MakeSweep("HullHit", 0.32f, [](float t) { return 55 + 40 * std::exp(-18 * t); },
-                     [](float t, float s, float n) { return std::exp(-11 * t) * (0.8f * s + 0.5f * n); });
+    return MakeSweep(
+        "HullHit", 0.32f, [](float t) { return 55 + 40 * std::exp(-18 * t); },
+        [](float t, float s, float n) { return std::exp(-11 * t) * (0.8f * s + 0.5f * n); });
 }
 
 Clip ShieldHit()
 {
-    return MakeSweep("ShieldHit", 0.22f, [](float t) { return 900 - 1000 * t; },
-                     [](float t, float s, float n) { return std::exp(-16 * t) * (0.35f * s + 0.25f * n); });
+    return MakeSweep(
+        "ShieldHit", 0.22f, [](float t) { return 900 - 1000 * t; },
+        [](float t, float s, float n) { return std::exp(-16 * t) * (0.35f * s + 0.25f * n); });
 }
 
 Clip Ping()
 {
-    return MakeSweep("ScannerPing", 1.1f, [](float t) { return 520 + 900 * std::min(1.0f, 6 * t); }, [](float t, float s, float) {
-        const float tail = t > 0.28f ? 0.35f * Sine(1420, t) * std::exp(-6 * (t - 0.28f)) : 0;
-        return 0.5f * (std::exp(-5 * t) * s + tail);
-    });
+    return MakeSweep(
+        "ScannerPing", 1.1f, [](float t) { return 520 + 900 * std::min(1.0f, 6 * t); },
+        [](float t, float s, float) {
+            const float tail = t > 0.28f ? 0.35f * Sine(1420, t) * std::exp(-6 * (t - 0.28f)) : 0;
+            return 0.5f * (std::exp(-5 * t) * s + tail);
+        });
 }
 
 Clip EnemyShot()
 {
-    return MakeSweep("EnemyShot", 0.16f, [](float t) { return std::max(90.0f, 380 - 1800 * t); },
-                     [](float t, float s, float n) { return std::exp(-22 * t) * ((s >= 0 ? 0.25f : -0.25f) + 0.2f * n); });
+    return MakeSweep(
+        "EnemyShot", 0.16f, [](float t) { return std::max(90.0f, 380 - 1800 * t); },
+        [](float t, float s, float n) { return std::exp(-22 * t) * ((s >= 0 ? 0.25f : -0.25f) + 0.2f * n); });
 }
 
 Clip Boom()
@@ -133,8 +139,9 @@ Clip Boom()
 
 Clip Pickup()
 {
-    return MakeSweep("Pickup", 0.3f, [](float t) { return 700 + 3200 * t; },
-                     [](float t, float s, float) { return 0.35f * s * std::exp(-7 * t); });
+    return MakeSweep(
+        "Pickup", 0.3f, [](float t) { return 700 + 3200 * t; },
+        [](float t, float s, float) { return 0.35f * s * std::exp(-7 * t); });
 }
 
 Clip LowHull()
@@ -146,10 +153,12 @@ Clip LowHull()
 
 Clip LowShield()
 {
-    return MakeSweep("LowShield", 0.62f, [](float t) { return 420 + 500 * std::max(0.0f, Chirp(t)); }, [](float t, float s, float) {
-        const float w = Chirp(t);
-        return w < 0 ? 0 : 0.45f * s * std::sin(std::numbers::pi_v<float> * w);
-    });
+    return MakeSweep(
+        "LowShield", 0.62f, [](float t) { return 420 + 500 * std::max(0.0f, Chirp(t)); },
+        [](float t, float s, float) {
+            const float w = Chirp(t);
+            return w < 0 ? 0 : 0.45f * s * std::sin(std::numbers::pi_v<float> * w);
+        });
 }
 
 Clip Alarm()

@@ -18,20 +18,7 @@ void Append(std::vector<std::byte>& file, uint32_t number) { Append(file, &numbe
 
 } // namespace
 
-SoundBank::SoundBank(std::vector<Entry> entries)
-{
-    for (Entry& entry : entries)
-        if (!entry.clips.empty())
-            lookup[entry.id] = std::move(entry.clips);
-}
-
-const SoundBank::Clips* SoundBank::Get(SoundId id) const
-{
-    const auto found = lookup.find(id);
-    return found == lookup.end() ? nullptr : &found->second;
-}
-
-SoundBank SoundBank::Read(std::span<const std::byte> file)
+SoundBank::SoundBank(std::vector<std::byte> from) : file(std::move(from))
 {
     ByteReader in(file);
     if (in.Text(Mark.size()) != Mark)
@@ -39,22 +26,33 @@ SoundBank SoundBank::Read(std::span<const std::byte> file)
     if (const auto version = in.Read<uint32_t>(); version != Version)
         throw std::runtime_error(fmt::format("its version is {}, not {}", version, Version));
 
-    std::vector<Entry> entries;
-    for (auto left = in.Read<uint32_t>(); left > 0; --left) {
-        Entry& entry = entries.emplace_back(Entry{SoundId{in.Read<int32_t>()}, {}});
-        if (entry.id <= SoundId::None || entry.id >= SoundId::End)
-            throw std::runtime_error(fmt::format("it names a sound {}", static_cast<int>(entry.id)));
-        const auto clips = in.Read<uint32_t>();
-        for (uint32_t i = 0; i < clips; ++i) {
-            const auto count = in.Read<uint32_t>();
-            ByteReader samples(in.Take(size_t{count} * sizeof(int16_t)));
-            std::vector<float> wave(count);
-            for (float& sample : wave)
-                sample = static_cast<float>(samples.Read<int16_t>()) / 32767;
-            entry.clips.push_back(AudioClip::Create(fmt::format("{}.{}", static_cast<int>(entry.id), i), std::move(wave), Rate));
-        }
+    for (auto entries = in.Read<uint32_t>(); entries > 0; --entries) {
+        const auto id = SoundId{in.Read<int32_t>()};
+        if (id <= SoundId::None || id >= SoundId::End)
+            throw std::runtime_error(fmt::format("it names a sound {}", static_cast<int>(id)));
+        std::vector<Stored> clips;
+        for (auto count = in.Read<uint32_t>(); count > 0; --count)
+            clips.push_back(in.Take(sizeof(int16_t) * size_t{in.Read<uint32_t>()}));
+        if (!clips.empty())
+            lookup[id] = {std::move(clips), {}};
     }
-    return SoundBank(std::move(entries));
+}
+
+const SoundBank::Clips* SoundBank::Get(SoundId id)
+{
+    const auto found = lookup.find(id);
+    if (found == lookup.end())
+        return nullptr;
+    Sound& sound = found->second;
+    for (const Stored& stored : std::exchange(sound.stored, {})) {
+        std::vector<int16_t> packed(stored.size() / sizeof(int16_t));
+        std::memcpy(packed.data(), stored.data(), stored.size());
+        std::vector<float> samples(packed.size());
+        std::ranges::transform(packed, samples.begin(), [](int16_t sample) { return static_cast<float>(sample) / 32767; });
+        sound.clips.push_back(
+            AudioClip::Create(fmt::format("{}.{}", static_cast<int>(id), sound.clips.size()), std::move(samples), Rate));
+    }
+    return &sound.clips;
 }
 
 std::vector<std::byte> SoundBank::Write(std::span<const Entry> entries)

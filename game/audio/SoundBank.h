@@ -20,18 +20,24 @@ public:
         Clips clips;
     };
 
-    /// Of two entries for one sound the later counts; one without clips hides nothing.
-    explicit SoundBank(std::vector<Entry> entries);
-
-    /// Throws what explains the fault when the file is broken.
-    static SoundBank Read(std::span<const std::byte> file);
+    /// Throws what explains the fault when the file is broken. Of two entries for one sound the later counts; one
+    /// without clips hides nothing.
+    explicit SoundBank(std::vector<std::byte> file);
+    SoundBank(const SoundBank&) = delete; // what it has stored points into its own file
     static std::vector<std::byte> Write(std::span<const Entry> entries);
 
     /// None when the bank knows no such sound.
-    const Clips* Get(SoundId id) const;
+    const Clips* Get(SoundId id);
 
 private:
-    std::map<SoundId, Clips> lookup;
+    using Stored = std::span<const std::byte>;
+    struct Sound {
+        std::vector<Stored> stored; ///< until someone wants to hear it: unpacking them all would hold up the first shot
+        Clips clips;
+    };
+
+    std::vector<std::byte> file;
+    std::map<SoundId, Sound> lookup;
 };
 
 } // namespace Korvane::Audio

@@ -65,13 +65,15 @@ constexpr Spec Specs[] = {
 };
 // clang-format on
 
-static_assert([] {
-    int32_t expected = 1;
-    for (const Spec& row : Specs)
-        if (static_cast<int32_t>(row.id) != expected++)
-            return false;
-    return SoundId{expected} == End;
-}(), "one row a sound, in the order of the numbers");
+static_assert(
+    [] {
+        int32_t expected = 1;
+        for (const Spec& row : Specs)
+            if (static_cast<int32_t>(row.id) != expected++)
+                return false;
+        return SoundId{expected} == End;
+    }(),
+    "one row a sound, in the order of the numbers");
 
 } // namespace
 
