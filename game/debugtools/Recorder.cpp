@@ -3,9 +3,9 @@
 #include "engine/app/App.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
-#include "engine/physics/Bodies.h"
 #include "engine/render/Camera.h"
 #include "game/debugtools/KeyScript.h"
+#include "game/flight/ShipFlightController.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -23,7 +23,7 @@ void Place(const CommandLine::Pose& pose)
     if (!camera)
         return;
     const Quat rotation = Euler(pose.degrees);
-    if (MovingBody* craft = camera->Object().GetInParents<MovingBody>())
+    if (auto* craft = camera->Object().GetInParents<Flight::ShipFlightController>())
         craft->ResetPose(pose.position, rotation);
     else
         camera->Pose().SetPose(pose.position, rotation);

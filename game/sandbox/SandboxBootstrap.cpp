@@ -4,13 +4,15 @@
 #include "engine/core/Log.h"
 #include "engine/core/Random.h"
 #include "engine/core/Scenes.h"
-#include "engine/physics/Bodies.h"
 #include "engine/render/Camera.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/debugtools/FlyCamera.h"
 #include "game/facility/CampaignFacilityBuilder.h"
 #include "game/facility/CampaignGauntletBuilder.h"
 #include "game/facility/FacilityEmergency.h"
 #include "game/facility/PowerFluctuations.h"
+#include "game/flight/ShipFlightController.h"
+#include "game/flight/ShipTrail.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/campaign/CampaignSpawnPoint.h"
@@ -83,7 +85,7 @@ void SandboxBootstrap::Started()
 
 SceneObject* SandboxBootstrap::FindPlayer()
 {
-    if (const auto* craft = FindFirst<PlayerVitals>())
+    if (const auto* craft = FindFirst<Flight::ShipFlightController>())
         return &craft->Object();
     const Camera* camera = Camera::Main();
     return camera ? &camera->Object() : nullptr;
@@ -93,9 +95,12 @@ void SandboxBootstrap::MovePlayer(Vec3 pos, Quat rot)
 {
     if (!player)
         return;
-    if (auto* body = player->Get<MovingBody>())
-        body->ResetPose(pos, rot);
-    player->Pose().SetPose(pos, rot);
+    if (auto* craft = player->Get<Flight::ShipFlightController>())
+        craft->ResetPose(pos, rot);
+    else if (auto* camera = player->Get<DebugTools::FlyCamera>())
+        camera->ResetPose(pos, rot);
+    else
+        player->Pose().SetPose(pos, rot);
 }
 
 void SandboxBootstrap::EnterLevel()
@@ -115,6 +120,8 @@ void SandboxBootstrap::EnterLevel()
     }
     NetGame::BeforeBuild(*this);
     Build();
+    if (auto* craft = player ? player->Get<Flight::ShipFlightController>() : nullptr; craft && craft->headlight && FacilityEmergency::Dark())
+        craft->headlight->SetEnabled(false); // the pilot enters in the dark, and finds the switch
     NetGame::AfterBuild(*this);
     if (IsCampaign() && player)
         PlacePlayer(CampaignRunState::Ensure());
@@ -125,7 +132,7 @@ void SandboxBootstrap::PlacePlayer(CampaignRunState& run)
     run.Active = true;
     const std::string spawnId = std::exchange(run.pendingSpawnId, {});
     if (spawnId == "__checkpoint__" && run.hasCheckpoint) {
-        MovePlayer(run.checkpointPos, run.checkpointRot);
+        MovePlayer(ShipTrail::SafeCheckpoint(run.checkpointPos, entrance), run.checkpointRot);
     } else {
         Vec3 pos;
         Quat rot;

@@ -7,6 +7,8 @@
 #include "engine/physics/Queries.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/controls/Pad.h"
+#include "game/flight/FlareLauncher.h"
+#include "game/flight/ShipTrail.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/campaign/ExitPortal.h"
 #include "game/gameplay/campaign/MissionController.h"
@@ -137,6 +139,8 @@ void SandboxBootstrap::RestartLevel(int newSeed, bool isMission)
 {
     seed = newSeed;
     Rebuild();
+    if (IsCampaign())
+        spawnPos = ShipTrail::SafeCheckpoint(spawnPos, entrance);
     ReturnPlayerIfNeeded(isMission);
     auto* run = CampaignRunState::Instance();
     if (IsCampaign() && run) {
@@ -156,6 +160,8 @@ void SandboxBootstrap::ResetPlayerSystems()
 {
     if (!player)
         return;
+    for (auto* flares : player->AllInChildren<Flight::FlareLauncher>(true))
+        flares->ClearAll();
     for (auto* scanner : player->AllInChildren<ScannerPing>(true))
         scanner->ResetState();
     for (auto* display : player->AllInChildren<CockpitHud>(true))

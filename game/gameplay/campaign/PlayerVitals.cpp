@@ -3,6 +3,8 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/flight/ShipFlightController.h"
+#include "game/flight/ShipTrail.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/campaign/MissionController.h"
 
@@ -13,7 +15,11 @@ constexpr size_t MostHits = 24;
 
 } // namespace
 
-void PlayerVitals::Created() { ResetVitals(); }
+void PlayerVitals::Created()
+{
+    Object().GetOrAdd<ShipTrail>();
+    ResetVitals();
+}
 
 void PlayerVitals::ResetVitals()
 {
@@ -86,6 +92,10 @@ void PlayerVitals::Update()
         Shield = std::min(maxShield, Shield + regenRate * Time::Delta());
 }
 
-void PlayerVitals::SetAlive(bool) {}
+void PlayerVitals::SetAlive(bool alive)
+{
+    if (auto* craft = Object().Get<Flight::ShipFlightController>())
+        craft->controlsEnabled = alive;
+}
 
 } // namespace Korvane::Gameplay

@@ -1,0 +1,37 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Math.h"
+#include "game/Korvane.h"
+
+#include <span>
+#include <vector>
+
+namespace Korvane::Gameplay {
+
+/// Where the craft has flown, and so where it fits: wrecks, loot and hunters take their places from here. Also knows
+/// which points of a level are free at all. Those questions cast many rays and are for placing things, not for frames.
+class ShipTrail : public Component {
+public:
+    static constexpr float Spacing = 1;       ///< metres
+    static constexpr float JumpDistance = 12; ///< a longer move is a teleport and begins anew
+    static constexpr size_t MaxPoints = 600;
+
+    std::vector<Vec3> Points; ///< oldest first
+
+    /// Free for a sphere of that size, and inside the level.
+    static bool IsOpen(Vec3 point, float radius);
+    /// Not behind its walls. Under an open sky everything is inside.
+    static bool InLevel(Vec3 point);
+    /// The newest point of the trail that is open.
+    static Vec3 OpenPoint(std::span<const Vec3> trail, Vec3 fallback, float radius);
+    /// The point itself or an open one around it, in sight of it and `clearance` away from all in `avoid`. Where there
+    /// is none, the point unchanged.
+    static Vec3 OpenNear(Vec3 point, float radius, std::span<const Vec3> avoid, float clearance);
+    /// Where a pilot can come back: near the checkpoint, else at the level's entrance.
+    static Vec3 SafeCheckpoint(Vec3 saved, Vec3 entrance);
+
+protected:
+    void FixedUpdate() override;
+};
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,218 @@
+#include "engine/core/Time.h"
+#include "engine/physics/Queries.h"
+#include "game/controls/Pad.h"
+#include "game/flight/Levelling.h"
+#include "game/flight/ShipFlightController.h"
+#include "game/scenes/Craft.h"
+#include "tests/Cells.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+
+using namespace Engine;
+using namespace Korvane::Controls;
+using Korvane::Flight::ShipFlightController;
+using Korvane::Flight::Levelling::RollError;
+
+namespace {
+
+/// The real craft in empty space.
+class Flight : public testing::Test {
+protected:
+    Play play;
+    SceneObject& craft = Korvane::Levels::PlaceCraft(Zero, NoTurn, false);
+    ShipFlightController& flight = *craft.Get<ShipFlightController>();
+
+    Flight() { play.Frames(2); }
+    void Press(std::initializer_list<Key> keys, bool down = true)
+    {
+        for (const Key key : keys)
+            Input::Press(key, down);
+    }
+    /// Degrees a second about the up axis.
+    float YawRate()
+    {
+        const Quat before = flight.Orientation();
+        play.Frames(16);
+        return Angle(before, flight.Orientation()) * 4;
+    }
+    float Roll() { return std::abs(RollError(flight.Orientation()).value_or(0)); }
+};
+
+} // namespace
+
+TEST_F(Flight, SpeedsSettleWhereThePilotExpectsThem)
+{
+    const struct {
+        std::initializer_list<Key> keys;
+        float speed;
+        Vec3 way;
+    } cases[] = {
+        {{Key::W}, 22, Forward},
+        {{Key::W, Key::LeftShift}, 36.3f, Forward},
+        {{Key::W, Key::D}, 22, Normalised({1, 0, 1})}, // no faster at an angle
+        {{Key::S, Key::Q, Key::A}, 22, Normalised({-1, -1, -1})},
+        {{Key::W, Key::S}, 0, Zero},
+    };
+    for (const auto& c : cases) {
+        flight.ResetPose(Zero, NoTurn);
+        Press(c.keys);
+        play.Seconds(5);
+        EXPECT_NEAR(flight.Speed(), c.speed, 0.02f);
+        EXPECT_LT(glm::distance(Normalised(flight.Velocity()), c.way), 1e-3f);
+        Press(c.keys, false);
+    }
+    flight.ResetPose(Zero, NoTurn);
+    play.Hold(Key::W, 5);
+    play.Seconds(1);
+    EXPECT_NEAR(flight.Speed(), 0.42f, 0.02f);
+}
+
+TEST_F(Flight, TurnsAsFastAsKeysAndSticksAsk)
+{
+    Input::Press(Key::Numpad6, true);
+    play.Seconds(1);
+    EXPECT_NEAR(YawRate(), 130, 1);
+    Input::Press(Key::Numpad6, false);
+    play.Seconds(2);
+    EXPECT_NEAR(YawRate(), 0, 0.01f);
+
+    Pad::Override = PadState{.look = {0.5f, 0}};
+    play.Frames(2);
+    EXPECT_NEAR(YawRate(), 48.8f, 0.5f);
+}
+
+TEST_F(Flight, EachControlTurnsItsOwnWay)
+{
+    const struct {
+        const char* what;
+        Key key;
+        Vec2 mouse;
+        Vec3 axis, goes; ///< where an axis of the craft goes
+    } cases[] = {
+        {"yaw right", Key::Numpad6, {}, Forward, Right},   {"yaw left", Key::Numpad4, {}, Forward, Left},
+        {"nose down", Key::Numpad8, {}, Forward, Down},    {"nose up", Key::Numpad2, {}, Forward, Up},
+        {"roll left", Key::Z, {}, Right, Up},              {"roll right", Key::X, {}, Right, Down},
+        {"mouse right", Key::None, {200, 0}, Forward, Right}, {"mouse up", Key::None, {0, 200}, Forward, Up},
+    };
+    Input::LockCursor(true);
+    for (const auto& c : cases) {
+        flight.ResetPose(Zero, NoTurn);
+        Input::MoveMouse(c.mouse);
+        play.Hold(c.key, 0.25f);
+        EXPECT_GT(glm::dot(flight.Orientation() * c.axis, c.goes), 0.2f) << c.what;
+    }
+}
+
+TEST(FlightAtAnyFrameRate, TheMouseTurnsExactlyAsFarAsItMoves)
+{
+    for (const float seconds : {1 / 200.0f, 1 / 64.0f, 1 / 25.0f}) {
+        Play play(false, seconds);
+        SceneObject& object = Korvane::Levels::PlaceCraft(Zero, NoTurn, false);
+        play.Frames(2);
+        Input::LockCursor(true);
+        for (int i = 0; i < 20; ++i) {
+            Input::MoveMouse({25, 0});
+            play.Frame();
+        }
+        play.Seconds(0.1f);
+        EXPECT_NEAR(Angle(object.Get<ShipFlightController>()->Orientation() * Forward, Forward), 500 * 0.12f, 0.01f) << seconds;
+    }
+}
+
+TEST_F(Flight, ATiltLevelsItselfButNotWithTheNoseStraightUp)
+{
+    flight.ResetPose(Zero, Euler(0, 40, 20));
+    play.Seconds(0.07f);
+    EXPECT_NEAR(Roll(), 20, 0.01f);
+    play.Seconds(2);
+    EXPECT_LT(Roll(), 1.2f);
+
+    flight.ResetPose(Zero, Euler(-90, 0, 0));
+    const Quat before = flight.Orientation();
+    play.Hold(Key::Numpad5, 1);
+    EXPECT_NEAR(Angle(before, flight.Orientation()), 0, 0.1f);
+}
+
+TEST_F(Flight, BoostHoldsFromAClickUntilTheStickRests)
+{
+    Pad::Override = PadState{.move = {0, 1}, .held = PadButton::L3, .pressed = PadButton::L3};
+    play.Frame();
+    Pad::Override = PadState{.move = {0, 0.6f}};
+    play.Seconds(1);
+    EXPECT_TRUE(flight.Boosting());
+    Pad::Override = PadState{.move = {0, 0.1f}};
+    play.Frames(2);
+    Pad::Override = PadState{.move = {0, 1}};
+    play.Seconds(1);
+    EXPECT_FALSE(flight.Boosting());
+}
+
+TEST_F(Flight, ABlastThrowsTheCraftFasterThanItFlies)
+{
+    craft.Get<MovingBody>()->ChangeVelocity({0, 60, 0});
+    play.Frame();
+    EXPECT_GT(flight.Speed(), 50);
+    play.Seconds(3);
+    EXPECT_LT(flight.Speed(), 0.1f);
+}
+
+TEST_F(Flight, TheCockpitShakesLeansAndComesToRest)
+{
+    const Transform& eye = flight.cockpit->Pose();
+    flight.AddShake(5);
+    float widest = 0;
+    for (int i = 0; i < 20; ++i) {
+        play.Frame();
+        widest = std::max(widest, glm::length(eye.LocalPosition()));
+    }
+    EXPECT_GT(widest, 0.02f);
+    play.Hold(Key::Numpad6, 1.5f);
+    EXPECT_LT((eye.LocalRotation() * Right).y, -0.2f) << "leans into a turn to the right";
+
+    flight.ResetPose({1, 2, 3}, Euler(0, 90, 0));
+    EXPECT_EQ(eye.LocalPosition(), Zero);
+    EXPECT_EQ(flight.Speed(), 0);
+    play.Seconds(1);
+    EXPECT_LT(glm::distance(craft.Pose().Position(), {1, 2, 3}), 0.001f);
+    EXPECT_LT(glm::length(eye.LocalPosition()), 0.05f);
+}
+
+TEST_F(Flight, AnAbsentPilotSteersNothing)
+{
+    flight.controlsEnabled = false;
+    Press({Key::W, Key::Numpad6, Key::H});
+    Input::LockCursor(true);
+    Input::MoveMouse({300, 0});
+    play.Seconds(0.5f);
+    Press({Key::W, Key::Numpad6, Key::H}, false);
+    flight.controlsEnabled = true;
+    play.Seconds(0.5f);
+    EXPECT_EQ(flight.Speed(), 0);
+    EXPECT_NEAR(Angle(flight.Orientation(), NoTurn), 0, 0.01f);
+    EXPECT_TRUE(flight.HeadlightOn());
+    play.Hold(Key::H, 0.1f);
+    EXPECT_FALSE(flight.HeadlightOn());
+}
+
+/// Boosts into a thin wall at many angles while the wall is rebuilt in every frame.
+TEST_F(Flight, NoThrustGetsThroughAWall)
+{
+    SceneObject& level = SceneObject::Create("Level");
+    level.Pose().SetPosition({-20, -20, 12});
+    const auto solid = [](Int3 c) { return c.z == 0; };
+    CellCollider& wall = MakeCells(level, {160, 160, 16}, 0.25f, solid);
+    Press({Key::W, Key::LeftShift});
+    for (int i = 0; i < 100; ++i) {
+        const float pitch = static_cast<float>(i % 10) * 12 - 54, yaw = static_cast<float>(i / 10) * 12 - 54;
+        flight.ResetPose(Zero, Euler(pitch, yaw, 0));
+        const Vec3 nose = flight.Orientation() * Forward;
+        flight.ResetPose(Vec3{0, 0, 12} - nose * 6.0f, flight.Orientation());
+        craft.Get<MovingBody>()->SetVelocity(nose * 36.3f);
+        for (int frame = 0; frame < 32; ++frame) {
+            wall.Renewed({0, 0, 0}, {159, 159, 15});
+            play.Frame();
+            ASSERT_LT(craft.Pose().Position().z, 12) << pitch << " " << yaw;
+        }
+    }
+}
