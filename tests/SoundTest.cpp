@@ -1,5 +1,5 @@
-#include "engine/audio/AudioDevice.h"
 #include "engine/audio/Sound.h"
+#include "engine/audio/AudioDevice.h"
 #include "engine/core/Time.h"
 #include "tests/Play.h"
 

@@ -63,9 +63,6 @@ constexpr Recipe Recipes[] = {
 
 } // namespace
 
-std::span<const Recipe> EnemySounds()
-{
-    return Recipes;
-}
+std::span<const Recipe> EnemySounds() { return Recipes; }
 
 } // namespace Korvane::Content

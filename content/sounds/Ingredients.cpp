@@ -27,10 +27,7 @@ Wave Hiss(Length length, const Course& hertz, float sharpness, const Course& env
     return Noise(length, dice).BandPass(hertz, sharpness).Shape(envelope).Level(1);
 }
 
-Wave Clang(float hertz, float decay, Random& dice)
-{
-    return Ring(7 * decay, Plate(hertz, decay, dice)).Level(1);
-}
+Wave Clang(float hertz, float decay, Random& dice) { return Ring(7 * decay, Plate(hertz, decay, dice)).Level(1); }
 
 Wave Groan(Length length, const Course& strain, float hertz, const Course& envelope, Random& dice)
 {

@@ -21,10 +21,7 @@ Wave Bell(float hertz, float seconds)
                           {hertz * 5.4f, seconds * 0.04f, 0.2f}});
 }
 
-Wave LockTone(Random&)
-{
-    return Note(1568, 0.06f, 0.05f).Mix(Note(2093, 0.16f, 0.07f), 0.07f);
-}
+Wave LockTone(Random&) { return Note(1568, 0.06f, 0.05f).Mix(Note(2093, 0.16f, 0.07f), 0.07f); }
 
 Wave ScannerPing(Random&)
 {
@@ -139,9 +136,6 @@ constexpr Recipe Recipes[] = {
 
 } // namespace
 
-std::span<const Recipe> InterfaceSounds()
-{
-    return Recipes;
-}
+std::span<const Recipe> InterfaceSounds() { return Recipes; }
 
 } // namespace Korvane::Content

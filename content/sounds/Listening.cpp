@@ -9,10 +9,7 @@
 namespace Korvane::Content {
 namespace {
 
-float Decibels(double energy)
-{
-    return 10 * std::log10(static_cast<float>(energy) + 1e-9f);
-}
+float Decibels(double energy) { return 10 * std::log10(static_cast<float>(energy) + 1e-9f); }
 
 float Energy(std::span<const float> samples)
 {

@@ -44,10 +44,7 @@ void TrimEnd(Wave& wave)
 
 } // namespace
 
-float WantedLoudness(const Wave& wave)
-{
-    return wave.endless ? -16.0f : -14.0f;
-}
+float WantedLoudness(const Wave& wave) { return wave.endless ? -16.0f : -14.0f; }
 
 Wave Master(Wave wave)
 {

@@ -59,10 +59,7 @@ Wave HullHit(Random& dice)
 }
 
 /// What wasn't bolted down says so.
-Wave HullHitRattle(Random& dice)
-{
-    return Scrap(0.75f, Fall(70, 3, 0.3f), dice.Range(1100.0f, 1500.0f), dice).In(Cockpit, 0.4f);
-}
+Wave HullHitRattle(Random& dice) { return Scrap(0.75f, Fall(70, 3, 0.3f), dice.Range(1100.0f, 1500.0f), dice).In(Cockpit, 0.4f); }
 
 constexpr Recipe Recipes[] = {
     {SoundId::ThrustLoop, 1, ThrustLoop},
@@ -76,9 +73,6 @@ constexpr Recipe Recipes[] = {
 
 } // namespace
 
-std::span<const Recipe> ShipSounds()
-{
-    return Recipes;
-}
+std::span<const Recipe> ShipSounds() { return Recipes; }
 
 } // namespace Korvane::Content

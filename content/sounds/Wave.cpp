@@ -11,10 +11,7 @@ constexpr float Pi = std::numbers::pi_v<float>;
 /// Filters and resonators look at their courses this often; nobody hears the steps.
 constexpr size_t ControlStep = 16;
 
-float At(size_t sample)
-{
-    return static_cast<float>(sample) / Rate;
-}
+float At(size_t sample) { return static_cast<float>(sample) / Rate; }
 
 } // namespace
 
@@ -83,23 +80,16 @@ Modes Body(std::initializer_list<float> ratios, float hertz, float decay, float 
 
 } // namespace
 
-Modes Bar(float hertz, float decay, Random& dice)
-{
-    return Body({1, 2.756f, 5.404f, 8.933f, 13.34f}, hertz, decay, -0.5f, dice);
-}
+Modes Bar(float hertz, float decay, Random& dice) { return Body({1, 2.756f, 5.404f, 8.933f, 13.34f}, hertz, decay, -0.5f, dice); }
 Modes Plate(float hertz, float decay, Random& dice)
 {
     return Body({1, 1.59f, 2.14f, 2.30f, 2.65f, 2.92f, 3.50f, 4.06f, 4.83f, 5.98f, 7.1f, 9.3f}, hertz, decay, -0.7f, dice);
 }
-Modes Glass(float hertz, float decay, Random& dice)
-{
-    return Body({1, 2.32f, 4.25f, 6.63f, 9.38f}, hertz, decay, -0.35f, dice);
-}
+Modes Glass(float hertz, float decay, Random& dice) { return Body({1, 2.32f, 4.25f, 6.63f, 9.38f}, hertz, decay, -0.35f, dice); }
 
 // ---- Operations ----------------------------------------------------------------------------------------------------
 
-template <class Step>
-Wave& Wave::Run(Step step)
+template <class Step> Wave& Wave::Run(Step step)
 {
     std::vector<float> result(samples.size());
     for (int pass = endless ? 0 : 1; pass < 2; ++pass)
@@ -134,8 +124,7 @@ Wave& Wave::Mix(const Wave& other, float at, float level)
 }
 
 /// A state-variable filter: stays calm however fast its pitch moves.
-template <class Output>
-Wave& Wave::Filter(const Course& hertz, float sharpness, Output output)
+template <class Output> Wave& Wave::Filter(const Course& hertz, float sharpness, Output output)
 {
     float first = 0, second = 0, a1 = 0, a2 = 0, a3 = 0;
     const float damping = 1 / sharpness;

@@ -97,20 +97,12 @@ public:
 
 private:
     /// Runs `step` over all samples. A loop runs twice, so that what rings over its end is there at its start.
-    template <class Step>
-    Wave& Run(Step step);
-    template <class Output>
-    Wave& Filter(const Course& hertz, float sharpness, Output output);
+    template <class Step> Wave& Run(Step step);
+    template <class Output> Wave& Filter(const Course& hertz, float sharpness, Output output);
 };
 
-inline Wave operator+(Wave a, const Wave& b)
-{
-    return a.Mix(b);
-}
-inline Wave operator*(Wave a, float level)
-{
-    return a *= level;
-}
+inline Wave operator+(Wave a, const Wave& b) { return a.Mix(b); }
+inline Wave operator*(Wave a, float level) { return a *= level; }
 
 Wave Noise(Length length, Random& dice);
 Wave Sine(Length length, const Course& hertz);

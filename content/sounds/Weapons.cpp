@@ -45,10 +45,7 @@ Wave HeavyImpact(Random& dice)
     return burst.Mix(Rubble(1.1f, Fall(75, 3, 0.35f), 1, dice), 0.05f, 0.6f).In(Hall, 0.3f);
 }
 
-Wave HeavyThump(Random& dice)
-{
-    return Boom(dice.Range(90.0f, 105.0f), 38, 0.17f) + Roar(0.08f, 500, 90, dice) * 0.4f;
-}
+Wave HeavyThump(Random& dice) { return Boom(dice.Range(90.0f, 105.0f), 38, 0.17f) + Roar(0.08f, 500, 90, dice) * 0.4f; }
 
 /// A slug faster than sound: one hard crack, rails that ring, and the crack again from every far wall. Nothing slides.
 Wave RailFire(Random& dice)
@@ -93,10 +90,7 @@ Wave MissileBlast(Random& dice)
     return blast.Mix(Rubble(2.2f, Fall(80, 4, 0.6f), 1, dice), 0.18f, 0.5f).In(Shaft, 0.35f);
 }
 
-Wave MissileThump(Random& dice)
-{
-    return Boom(dice.Range(70.0f, 80.0f), 27, 0.36f) + Roar(0.2f, 260, 60, dice) * 0.5f;
-}
+Wave MissileThump(Random& dice) { return Boom(dice.Range(70.0f, 80.0f), 27, 0.36f) + Roar(0.2f, 260, 60, dice) * 0.5f; }
 
 /// A mortar the size of a fist, and the fuse that it lights.
 Wave FlareLaunch(Random& dice)
@@ -136,9 +130,6 @@ constexpr Recipe Recipes[] = {
 
 } // namespace
 
-std::span<const Recipe> WeaponSounds()
-{
-    return Recipes;
-}
+std::span<const Recipe> WeaponSounds() { return Recipes; }
 
 } // namespace Korvane::Content

@@ -48,7 +48,7 @@ Wave FixtureOut(Random& dice)
     return lamp.Mix(glass.Level(0.35f), 0.17f).In(Hall, 0.3f);
 }
 
-/// The end of a machine as large as a house: the flash has no sound, the ground speaks first, the air last.
+/// The end of a machine as large as a house: it tears, its core howls down, and the ground answers late and long.
 Wave ReactorBlast(Random& dice)
 {
     Wave blast = Crack(0.016f, 150, dice) * 2 + Roar(0.9f, 3800, 90, dice) * 0.5f;
@@ -74,8 +74,8 @@ Wave FacilityHum(Random& dice)
     for (const auto [hertz, level] : {Cue{83.3f, 1}, {166.6f, 0.8f}, {333.3f, 0.35f}, {500, 0.2f}})
         mains.Mix(Sine(loop, hertz), 0, level);
     Wave ducts = Hiss(loop, Wander(260, 520, 0.7f, loop, dice), 1, Wander(0.6f, 1, 1, loop, dice), dice);
-    Wave pump = Fire(
-        loop, 240, [](float t) { return Strike(0.03f, 0.16f)(std::fmod(t, 1.5f)); }, dice);
+    const Course stroke = [](float t) { return Strike(0.03f, 0.16f)(std::fmod(t, 1.5f)); };
+    Wave pump = Fire(loop, 240, stroke, dice);
     return (mains.Shape(Sway(0.75f, 1, 4 / 9.0f)) * 0.25f + ducts * 0.6f + pump * 0.5f).In(Hall, 0.4f);
 }
 
@@ -161,9 +161,6 @@ constexpr Recipe Recipes[] = {
 
 } // namespace
 
-std::span<const Recipe> WorldSounds()
-{
-    return Recipes;
-}
+std::span<const Recipe> WorldSounds() { return Recipes; }
 
 } // namespace Korvane::Content

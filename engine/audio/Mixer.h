@@ -42,8 +42,16 @@ public:
 
 private:
     struct Device; ///< what OpenAL gave us
-    struct Leaving { Voice voice; std::shared_ptr<AudioClip> clip; float until; };
-    struct Stream { Voice voice; std::shared_ptr<AudioClip> clip; std::vector<unsigned> idle; };
+    struct Leaving {
+        Voice voice;
+        std::shared_ptr<AudioClip> clip;
+        float until;
+    };
+    struct Stream {
+        Voice voice;
+        std::shared_ptr<AudioClip> clip;
+        std::vector<unsigned> idle;
+    };
 
     explicit Mixer(std::unique_ptr<Device> device);
     unsigned Uploaded(AudioClip& clip);

@@ -47,11 +47,11 @@ class AudioSource : public Component {
 public:
     std::shared_ptr<AudioClip> clip;
     float volume = 1, pitch = 1;
-    float pan = 0;          ///< −1 left .. 1 right, for sounds outside the room
+    float pan = 0; ///< −1 left .. 1 right, for sounds outside the room
     bool loop = false;
-    bool inRoom = true;     ///< heard from the object's place; false: the same everywhere
+    bool inRoom = true;                ///< heard from the object's place; false: the same everywhere
     float nearest = 1, farthest = 500; ///< full up to `nearest`, then falling with 1/distance, held from `farthest` on
-    float doppler = 0;      ///< 1: as in air
+    float doppler = 0;                 ///< 1: as in air
     bool ignoresPause = false;
 
     void Play(); ///< from the start, or from where `Seek` has set it; what still plays is cut

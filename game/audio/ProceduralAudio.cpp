@@ -32,8 +32,7 @@ uint64_t Hash(std::string_view name)
 float Sine(float hertz, float t) { return std::sin(static_cast<float>(Turn) * hertz * t); }
 
 /// `sample` shapes a sine that follows `frequency`, and soft noise, at each moment `t`.
-template <class Frequency, class Sample>
-Clip MakeSweep(std::string_view name, float seconds, Frequency frequency, Sample sample)
+template <class Frequency, class Sample> Clip MakeSweep(std::string_view name, float seconds, Frequency frequency, Sample sample)
 {
     Clip& clip = made[name];
     if (clip)
@@ -54,8 +53,7 @@ Clip MakeSweep(std::string_view name, float seconds, Frequency frequency, Sample
     return clip = AudioClip::Create(std::string(name), std::move(samples), Rate);
 }
 
-template <class Sample>
-Clip Make(std::string_view name, float seconds, Sample sample)
+template <class Sample> Clip Make(std::string_view name, float seconds, Sample sample)
 {
     return MakeSweep(
         name, seconds, [](float) { return 0.0; }, [&](float t, float, float n) { return sample(t, n); });

@@ -8,8 +8,7 @@ namespace {
 constexpr std::string_view Mark = "KVSB";
 constexpr uint32_t Version = 1;
 
-template <class T>
-void Append(std::vector<std::byte>& file, const T* values, size_t count)
+template <class T> void Append(std::vector<std::byte>& file, const T* values, size_t count)
 {
     const auto bytes = std::as_bytes(std::span(values, count));
     file.insert(file.end(), bytes.begin(), bytes.end());
