@@ -25,6 +25,10 @@ void BuildHull(VoxelModel& ship)
     ship.Paint(skin & Box({-20, 3, 4}, {20, 4, 7}), DroneFrame);
     ship.Paint(skin & Box({-2, 3, 11}, {2, 9, 13}), CoreSteel);                   // a sensor in the brow
     ship.Fill(BothSides(Box({4, -8, -9}, {6, -6, 7}, 1)), DroneFrame);            // skids
+    ship.Fill(BothSides(Box({6, -4, 11}, {8, -2, 14})), CoreGlow);                // headlights
+    ship.Fill(Ball({0, -7, 4}, 2.9f), DroneFrame);                                // an eye for what lies below
+    ship.Fill(Box({-1, -10, 3}, {1, -9, 5}), PilotLens);
+    ship.Fill(Rod({-4.5f, 5, -7.5f}, {-4.5f, 12, -7.5f}, 0.6f), DroneFrame);      // one antenna, the only thing without a twin
 }
 
 /// A camera's lens deep in a dark bezel.
@@ -45,45 +49,52 @@ void BuildEye(VoxelModel& ship)
 
 void BuildTail(VoxelModel& ship)
 {
-    ship.Fill(Box({-6, -2, -22}, {6, 4, -16}, 1), CoreSteel);
-    ship.Fill(BothSides(Box({1, -1, -23}, {5, 3, -21}, 1)), ThrusterAmber);
+    ship.Fill(Box({-6, -3, -22}, {6, 5, -15}, 1), CoreSteel);
+    ship.Cut(Box({-7, 0, -21}, {7, 1, -16}));                                       // cooling slots
+    ship.Fill(Box({-5, 0, -21}, {5, 1, -16}), DroneFrame);
+    ship.Fill(BothSides(Box({1, -2, -24}, {6, 4, -20}, 1)), DroneFrame);
+    ship.Cut(BothSides(Box({2, -1, -25}, {5, 3, -22})));
+    ship.Fill(BothSides(Box({2, -1, -22}, {5, 3, -21})), ThrusterAmber);
     const Solid fin = BothSides(SideView({{-9, 4}, {-16, 11}, {-23, 11}, {-18, 4}}) & Box({5, 0, -30}, {6, 20, 0}));
     ship.Fill(fin, HullWhite);
     ship.Paint(fin & Box({-20, 10, -30}, {20, 20, -20}), PilotGreen);
 }
 
+/// The reactor lies open under a grille along the back.
 void BuildCore(VoxelModel& ship)
 {
     ship.Fill(Box({-3, 7, -8}, {3, 8, 7}), DroneFrame);
-    ship.Cut(Box({-2, 5, -7}, {2, 9, 6}));
-    ship.Fill(Box({-2, 4, -7}, {2, 5, 6}), CoreGlow);
+    ship.Cut(Box({-2, 6, -7}, {2, 8, 6}));
+    ship.Fill(Box({-2, 5, -7}, {2, 6, 6}), CoreGlow);
     for (int z = -5; z < 6; z += 3)
-        ship.Fill(Box({-2, 5, z}, {2, 8, z + 1}), DroneFrame);
+        ship.Fill(Box({-2, 6, z}, {2, 8, z + 1}), DroneFrame);
 }
 
+/// A ducted fan: four plates of armour on a dark ring, blades before a ring of light.
 void BuildFan(VoxelModel& ship, Vec3 at, float radius)
 {
-    const auto nut = [&](float r, float from, float to) { return BothSides(Nut(at.x, at.z, at.y + from, at.y + to, r)); };
+    const auto nut = [&](float r, float from, float to) { return BothSides(Nut(at + Vec3{0, from, 0}, r, to - from)); };
     const auto box = [&](Vec3 from, Vec3 to, float chamfer = 0) { return BothSides(Box(at + from, at + to, chamfer)); };
+    const float plate = std::round(radius * 0.55f), inner = radius - 2;
+
     ship.Fill(nut(radius - 1, -2, 3), DroneFrame);
-    const float half = std::round(radius * 0.55f);
-    const Solid armour = box({-half, -3, -radius}, {half, 3, radius}, 1) | box({-radius, -3, -half}, {radius, 3, half}, 1);
-    ship.Fill(armour, HullWhite);
-    ship.Cut(nut(radius - 2, -9, 9));
-    ship.Fill(nut(radius - 2, 0, 1), TrimCyan);
-    ship.Cut(nut(radius - 3, -2, 2));
-    ship.Fill(box({-radius + 1, 0, -1}, {radius - 1, 1, 1}) | box({-1, 0, -radius + 1}, {1, 1, radius - 1}), DroneFrame);
+    ship.Fill(box({-plate, -3, -radius}, {plate, 3, radius}, 1) | box({-radius, -3, -plate}, {radius, 3, plate}, 1), HullWhite);
+    ship.Paint(box({radius - 1, 0, -plate + 2}, {radius, 1, plate - 2}), DroneFrame); // a vent in the outermost plate
+    ship.Cut(nut(inner, -9, 9));
+    ship.Fill(nut(inner, 0, 1), TrimCyan);
+    ship.Cut(nut(inner - 1, -2, 2));
+    ship.Fill(box({-inner, 0, -1}, {inner, 1, 1}) | box({-1, 0, -inner}, {1, 1, inner}), DroneFrame);
     ship.Fill(nut(2, -2, 2), CoreSteel);
 }
 
 /// A strut slanting out from the hull to a fan.
-void BuildArm(VoxelModel& ship, Vec3 from, float degrees, float length)
+void BuildArm(VoxelModel& ship, Vec3 from, float degrees)
 {
     const auto bar = [&](float bottom, float top, float half) {
-        return BothSides(Turned(Box(from + Vec3{0, bottom, -half}, from + Vec3{length, top, half}), from, {0, degrees, 0}));
+        return BothSides(Turned(Box(from + Vec3{0, bottom, -half}, from + Vec3{12, top, half}), from, {0, degrees, 0}));
     };
-    ship.Fill(bar(-1, 2, 2), DroneFrame);
-    ship.Fill(bar(2, 3, 1), CoreSteel);
+    ship.Fill(bar(-1, 2, 2.1f), DroneFrame);
+    ship.Fill(bar(2, 3, 1.4f), CoreSteel);
 }
 
 void BuildGuns(VoxelModel& ship)
@@ -100,8 +111,8 @@ void BuildGuns(VoxelModel& ship)
 VoxelModel PlayerShip()
 {
     VoxelModel ship({54, 24, 54}, 0.0625f);
-    BuildArm(ship, {4, 0, 4}, -42, 14);
-    BuildArm(ship, {4, 1, -4}, 38, 14);
+    BuildArm(ship, {5, 0, 3}, -45);
+    BuildArm(ship, {5, 1, -3}, 45);
     BuildHull(ship);
     BuildCore(ship);
     BuildEye(ship);

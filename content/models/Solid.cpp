@@ -9,14 +9,6 @@ namespace {
 const Bounds Everywhere{Vec3{-1e6f}, Vec3{1e6f}};
 constexpr float Diagonal = 0.70710678f;
 
-Bounds Overlap(const Bounds& a, const Bounds& b) { return {glm::max(a.min, b.min), glm::min(a.max, b.max)}; }
-
-Bounds Joined(Bounds a, const Bounds& b)
-{
-    a.Add(b);
-    return a;
-}
-
 /// Pulls a figure drawn on two axes through the third.
 Solid Pulled(std::vector<Vec2> corners, int across, int up)
 {
@@ -43,13 +35,6 @@ Solid Pulled(std::vector<Vec2> corners, int across, int up)
             reach};
 }
 
-/// Distances along a unit axis and away from it.
-Vec2 AboutAxis(Vec3 offset, Vec3 axis)
-{
-    const float along = glm::dot(offset, axis);
-    return {along, glm::length(offset - axis * along)};
-}
-
 } // namespace
 
 Solid Box(Vec3 from, Vec3 to, float chamfer)
@@ -68,15 +53,14 @@ Solid Ball(Vec3 centre, float radius)
     return {[=](Vec3 p) { return glm::distance(p, centre) - radius; }, Bounds::Around(centre, Vec3{radius})};
 }
 
-Solid Rod(Vec3 from, Vec3 to, float radius, float endRadius)
+Solid Rod(Vec3 from, Vec3 to, float radius)
 {
-    const Vec3 way = to - from;
-    const float length = glm::length(way), widest = std::max(radius, endRadius);
-    return {[=, axis = way / length](Vec3 p) {
-                const Vec2 place = AboutAxis(p - from, axis);
-                return std::max({place.y - Lerp(radius, endRadius, place.x / length), -place.x, place.x - length});
+    const float length = glm::distance(from, to);
+    return {[=, axis = (to - from) / length](Vec3 p) {
+                const float along = glm::dot(p - from, axis);
+                return std::max({glm::length(p - from - axis * along) - radius, -along, along - length});
             },
-            Bounds{glm::min(from, to), glm::max(from, to)}.Grown(widest)};
+            Bounds{glm::min(from, to), glm::max(from, to)}.Grown(radius)};
 }
 
 Solid Nut(Vec3 foot, float radius, float height)
@@ -92,20 +76,16 @@ Solid SideView(std::vector<Vec2> corners) { return Pulled(std::move(corners), 2,
 Solid TopView(std::vector<Vec2> corners) { return Pulled(std::move(corners), 0, 2); }
 Solid FrontView(std::vector<Vec2> corners) { return Pulled(std::move(corners), 0, 1); }
 
-Solid Beyond(Vec3 point, Vec3 normal)
-{
-    return {[=, normal = Normalised(normal)](Vec3 p) { return -glm::dot(p - point, normal); }, Everywhere};
-}
-
 Solid operator|(Solid a, Solid b)
 {
-    const Bounds reach = Joined(a.reach, b.reach);
+    Bounds reach = a.reach;
+    reach.Add(b.reach);
     return {[a = std::move(a.distance), b = std::move(b.distance)](Vec3 p) { return std::min(a(p), b(p)); }, reach};
 }
 
 Solid operator&(Solid a, Solid b)
 {
-    const Bounds reach = Overlap(a.reach, b.reach);
+    const Bounds reach{glm::max(a.reach.min, b.reach.min), glm::min(a.reach.max, b.reach.max)};
     return {[a = std::move(a.distance), b = std::move(b.distance)](Vec3 p) { return std::max(a(p), b(p)); }, reach};
 }
 
@@ -117,11 +97,6 @@ Solid operator-(Solid a, Solid b)
 Solid Grown(Solid solid, float by)
 {
     return {[=, inner = std::move(solid.distance)](Vec3 p) { return inner(p) - by; }, solid.reach.Grown(std::max(by, 0.0f))};
-}
-
-Solid Moved(Solid solid, Vec3 by)
-{
-    return {[=, inner = std::move(solid.distance)](Vec3 p) { return inner(p - by); }, {solid.reach.min + by, solid.reach.max + by}};
 }
 
 Solid Turned(Solid solid, Vec3 about, Vec3 degrees)
@@ -137,13 +112,6 @@ Solid BothSides(Solid right)
     const Vec3 far = glm::max(glm::abs(right.reach.min), glm::abs(right.reach.max));
     const Bounds reach{{-far.x, right.reach.min.y, right.reach.min.z}, {far.x, right.reach.max.y, right.reach.max.z}};
     return {[right = std::move(right.distance)](Vec3 p) { return right({std::abs(p.x), p.y, p.z}); }, reach};
-}
-
-Solid AllFour(Solid rightFront)
-{
-    const Vec3 far = glm::max(glm::abs(rightFront.reach.min), glm::abs(rightFront.reach.max));
-    const Bounds reach{{-far.x, rightFront.reach.min.y, -far.z}, {far.x, rightFront.reach.max.y, far.z}};
-    return {[one = std::move(rightFront.distance)](Vec3 p) { return one({std::abs(p.x), p.y, std::abs(p.z)}); }, reach};
 }
 
 } // namespace Korvane::Content

@@ -16,26 +16,20 @@ struct Solid {
 
 Solid Box(Vec3 from, Vec3 to, float chamfer = 0); ///< every edge cut off by so many cells
 Solid Ball(Vec3 centre, float radius);
-Solid Rod(Vec3 from, Vec3 to, float radius, float endRadius);
-inline Solid Rod(Vec3 from, Vec3 to, float radius) { return Rod(from, to, radius, radius); }
-/// An upright eight-sided pillar between two heights: cells make clean edges of it, and ragged ones of a round one.
+Solid Rod(Vec3 from, Vec3 to, float radius);
+/// An upright eight-sided pillar: cells make clean edges of it, and ragged ones of a round one.
 Solid Nut(Vec3 foot, float radius, float height);
-inline Solid Nut(float x, float z, float bottom, float top, float radius) { return Nut({x, bottom, z}, radius, top - bottom); }
 /// What a drawing shows from the right, from above or from the front, pulled through the whole model. Two or three of them
 /// overlapped make a hull. Corners in order around the figure, in (z, y), (x, z) and (x, y).
 Solid SideView(std::vector<Vec2> corners);
 Solid TopView(std::vector<Vec2> corners);
 Solid FrontView(std::vector<Vec2> corners);
-/// Everything on the side that `normal` points to.
-Solid Beyond(Vec3 point, Vec3 normal);
 
 Solid operator|(Solid a, Solid b);
 Solid operator&(Solid a, Solid b);
 Solid operator-(Solid a, Solid b);
 Solid Grown(Solid solid, float by); ///< or shrunk, by less than nothing
-Solid Moved(Solid solid, Vec3 by);
 Solid Turned(Solid solid, Vec3 about, Vec3 degrees);
 Solid BothSides(Solid right);      ///< with its mirror image left of x = 0
-Solid AllFour(Solid rightFront);   ///< mirrored left and to the rear
 
 } // namespace Korvane::Content
