@@ -67,6 +67,13 @@ TEST(VoxelWorld, WhatIsRebuiltIsSolidAtOnce)
     wall.RebuildDirtyNow();
     EXPECT_FALSE(Physics::Ray(eye, Forward, 100));
     EXPECT_GT(wall.TriangleCount(), 0);
+
+    wall.SetPassable(false);
+    wall.MarkAllDirty();
+    wall.RebuildDirtyNow();
+    EXPECT_TRUE(Physics::Ray(eye, Forward, 100));
+    wall.ReleaseNative();
+    EXPECT_FALSE(Physics::Ray(eye, Forward, 100)) << "what is released is gone at once";
 }
 
 TEST(VoxelWorld, CoolingChangesTheLookAndNothingElse)

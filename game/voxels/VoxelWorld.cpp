@@ -77,12 +77,16 @@ void VoxelWorld::Release()
     anyDirty = false;
     hotChunks = 0;
 
+    // Off at once: the components themselves go at the end of the frame.
     if (picture) {
-        picture->SetSolid(nullptr); // the mask goes with the collider
+        picture->SetEnabled(false);
+        picture->SetSolid(nullptr);
         picture->Destroy();
     }
-    if (solid)
+    if (solid) {
+        solid->SetEnabled(false);
         solid->Destroy();
+    }
     picture = nullptr;
     solid = nullptr;
 }
