@@ -8,6 +8,8 @@
 #include "game/controls/PadRumble.h"
 #include "game/controls/TouchControls.h"
 #include "game/facility/FacilityEmergency.h"
+#include "game/fx/KorvaneMaterials.h"
+#include "game/fx/WhiteHot.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/cockpit/NavRadar.h"
 #include "game/sandbox/SandboxBootstrap.h"
@@ -28,6 +30,8 @@ void Register()
     // Order matters only where a number says so: layers first, then what forgets the run before.
     Hooks::AtLoad(-1, KorvaneLayers::ApplyCollisionMatrix);
     Hooks::AtLoad(0, Voxels::VoxelWorld::ResetStatics);
+    Hooks::AtLoad(0, FX::KorvaneMaterials::ResetStatics);
+    Hooks::AtLoad(0, FX::WhiteHot::ResetStatics);
     Hooks::AtLoad(0, Controls::Pad::Reset);
     Hooks::AtLoad(0, Controls::TouchControls::AutoSpawn);
     Hooks::AtLoad(0, KorvaneAudio::ResetStatics);

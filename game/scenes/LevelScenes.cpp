@@ -3,6 +3,7 @@
 #include "engine/app/App.h"
 #include "engine/core/Scenes.h"
 #include "engine/gui/Gui.h"
+#include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/sandbox/SandboxBootstrap.h"
 #include "game/sandbox/TrailBeacon.h"
@@ -55,6 +56,7 @@ void Place(const Level& level)
     around.fogColor = level.air.fog;
     around.fogDensity = level.air.fogDensity;
 
+    SceneObject::Create("Effects").Add<FX::FxSystem>();
     SceneObject::Create("Debris Pool").Add<FX::VoxelDebrisPool>();
     PlaceCraft(level.start, NoTurn, level.openSky);
     SceneObject::Create("Level").Add<Sandbox::SandboxBootstrap>().layout = level.layout;

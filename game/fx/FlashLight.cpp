@@ -1,0 +1,38 @@
+#include "game/fx/FlashLight.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/core/Time.h"
+#include "engine/render/Light.h"
+
+namespace Korvane::FX {
+
+void FlashLight::Created()
+{
+    light = Object().Add<PointLight>();
+    light->SetEnabled(false);
+}
+
+bool FlashLight::Busy() const { return light && light->IsEnabled(); }
+
+void FlashLight::Play(Vec3 position, Color color, float intensity, float range, float seconds)
+{
+    Pose().SetPosition(position);
+    light->color = color;
+    light->range = range;
+    light->intensity = peak = intensity;
+    start = Time::Now();
+    duration = std::max(seconds, 0.01f);
+    light->SetEnabled(true);
+}
+
+void FlashLight::Update()
+{
+    if (!Busy())
+        return;
+    const float left = 1 - (Time::Now() - start) / duration;
+    if (left <= 0)
+        return light->SetEnabled(false);
+    light->intensity = peak * left * left;
+}
+
+} // namespace Korvane::FX

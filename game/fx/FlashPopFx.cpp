@@ -1,0 +1,63 @@
+#include "game/fx/FlashPopFx.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/core/Time.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Light.h"
+#include "engine/render/Renderer.h"
+#include "game/fx/KorvaneMaterials.h"
+
+namespace Korvane::FX {
+
+const std::shared_ptr<Mesh>& FlashPopFx::Quad()
+{
+    struct Vertex {
+        Vec3 position;
+        Vec2 uv;
+    };
+    static const std::shared_ptr<Mesh> quad = [] {
+        static constexpr Mesh::Field Layout[] = {{Mesh::Attribute::Position, Mesh::Type::Float3, offsetof(Vertex, position)},
+                                                 {Mesh::Attribute::Uv0, Mesh::Type::Float2, offsetof(Vertex, uv)}};
+        static constexpr Vertex Corners[] = {{{-0.5f, -0.5f, 0}, {0, 0}}, {{0.5f, -0.5f, 0}, {1, 0}}, {{0.5f, 0.5f, 0}, {1, 1}}, {{-0.5f, 0.5f, 0}, {0, 1}}};
+        static constexpr uint16_t Triangles[] = {0, 2, 1, 0, 3, 2};
+        auto made = Mesh::Create("Flash Pop Quad");
+        made->SetVertices<Vertex>(Layout, Corners);
+        made->SetIndices(std::span<const uint16_t>(Triangles));
+        return made;
+    }();
+    return quad;
+}
+
+void FlashPopFx::Init(Color tint, float s)
+{
+    constexpr Color White{1, 1, 1, 1};
+    scale = s;
+    material = KorvaneMaterials::SoftParticle(Lerp(White, tint, 0.15f), 0);
+    auto& board = Object().Add<MeshRenderer>();
+    board.mesh = Quad();
+    board.material = material;
+    board.castsShadows = board.receivesShadows = false;
+
+    glow = Object().Add<PointLight>();
+    glow->color = Lerp(White, tint, 0.35f);
+    glow->range = 26 * s;
+    glow->intensity = lightPeak = 70 * s;
+    Pose().SetLocalScale(0.01f);
+}
+
+void FlashPopFx::LateUpdate()
+{
+    age += Time::Delta();
+    if (age >= GlowTime)
+        return Object().Destroy();
+    if (const Camera* eye = Camera::Main())
+        Pose().SetRotation(LookRotation(Pose().Position() - eye->Pose().Position(), eye->Pose().Up()));
+
+    const float in = std::min(age / PopIn, 1.0f), out = std::max(age - PopIn, 0.0f) / PopOut;
+    const float brightness = in * Clamp01(1 - out), left = 1 - age / GlowTime;
+    Pose().SetLocalScale(std::max(7 * scale * (0.4f + 0.6f * in + 0.25f * out), 0.01f));
+    material->Set("_Intensity", 14 * brightness * brightness);
+    glow->intensity = lightPeak * left * left;
+}
+
+} // namespace Korvane::FX
