@@ -399,7 +399,11 @@ SceneObject& SceneObject::Create(std::string name, SceneObject* parent)
     return object;
 }
 
-void SceneObject::SetLayer(int to) { layer = to; }
+void SceneObject::SetLayer(int to)
+{
+    layer = to;
+    pose.Moved(); // who follows the pose follows the layer too
+}
 
 void SceneObject::SetParent(SceneObject* to, bool keepWorldPose)
 {

@@ -35,7 +35,7 @@ void BallBody::Destroyed()
 Collider* BallBody::Travel(Vec3 motion, Collider::Touch& touch, bool pastBodies)
 {
     const float radius = Reach();
-    Collider* met = ColliderTree::The().First(now.position, radius, motion, touch, [&](Collider& collider, Vec3 way, Collider::Touch& found) {
+    Collider* met = ColliderTree::The().First(Layers(), now.position, radius, motion, touch, [&](Collider& collider, Vec3 way, Collider::Touch& found) {
         return IsStoppedBy(collider) && !(pastBodies && collider.Body()) && collider.Sweep(now.position, radius, way, true, found);
     });
     if (met) // the way ends a little earlier, never aside: another wall may be there

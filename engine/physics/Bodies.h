@@ -64,7 +64,9 @@ protected:
     virtual Vec3 LocalCentre() const { return Vec3{0}; } ///< of mass, from the object's origin
     /// The spin that a turning push about the centre of mass adds.
     virtual Vec3 SpinBy(Vec3 turningPush) const = 0;
-    bool Meets(const Collider& collider) const; ///< it is another's, and neither layers nor a pair let it through
+    uint32_t Layers() const; ///< those that it meets
+    /// Of a collider on these layers: it belongs to another body or none, and the pair is not ignored.
+    bool Meets(const Collider& collider) const { return collider.Body() != this && !collider.Ignores(Object()); }
     bool IsStoppedBy(const Collider& collider) const { return !collider.trigger && Meets(collider); }
     /// Takes note of a contact; its beginning is told after the step. The normal points toward this body.
     void Feel(Collider& own, Collider& other, Vec3 point, Vec3 normal, float speed);

@@ -85,7 +85,8 @@ private:
     void SettleNow();
 
     Bounds bounds;
-    btDbvtNode* leaf = nullptr; ///< in the tree of all colliders
+    btDbvtNode* leaf = nullptr; ///< in the tree of its layer
+    int layer = 0;
     bool stale = false;         ///< listed for the next query to look at
     Ref<MovingBody> body;       ///< as of the last look
     std::vector<Ref<Collider>> ignored; ///< the other one lists this one too

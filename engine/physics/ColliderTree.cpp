@@ -1,12 +1,12 @@
 #include "engine/physics/ColliderTree.h"
 
+#include "engine/core/SceneObject.h"
+
 namespace Engine {
 namespace {
 
 /// Boxes in the tree are a little larger, so that small moves leave it as it is.
 constexpr float Slack = 0.1f;
-
-btDbvtVolume VolumeOf(const Bounds& box) { return btDbvtVolume::FromMM({box.min.x, box.min.y, box.min.z}, {box.max.x, box.max.y, box.max.z}); }
 
 } // namespace
 
@@ -21,7 +21,7 @@ void ColliderTree::Enter(Collider& collider) { LookAgain(collider); }
 void ColliderTree::Leave(Collider& collider)
 {
     if (collider.leaf) {
-        tree.remove(std::exchange(collider.leaf, nullptr));
+        trees[collider.layer].remove(std::exchange(collider.leaf, nullptr));
         Disturb(collider.bounds);
     }
     if (std::exchange(collider.stale, false))
@@ -36,6 +36,13 @@ void ColliderTree::LookAgain(Collider& collider)
     anyStale.store(true, std::memory_order_release);
 }
 
+void ColliderTree::KeepBalanced()
+{
+    for (btDbvt& tree : trees)
+        if (tree.m_root)
+            tree.optimizeIncremental(1);
+}
+
 void ColliderTree::RenewStale()
 {
     const std::lock_guard lock(renewing);
@@ -46,12 +53,18 @@ void ColliderTree::RenewStale()
         collider->SettleNow();
         if (wasFixed && (collider->body || before.min != collider->bounds.min || before.max != collider->bounds.max))
             Disturb(before);
+        const int layer = collider->Object().Layer();
+        if (collider->leaf && layer != collider->layer)
+            trees[collider->layer].remove(std::exchange(collider->leaf, nullptr));
+        collider->layer = layer;
+        used |= 1u << layer;
+
         btDbvtVolume volume = VolumeOf(collider->bounds);
         if (!collider->leaf) {
-            collider->leaf = tree.insert(volume, collider);
+            collider->leaf = trees[layer].insert(volume, collider);
         } else if (!collider->leaf->volume.Contain(volume)) {
             volume.Expand({Slack, Slack, Slack});
-            tree.update(collider->leaf, volume);
+            trees[layer].update(collider->leaf, volume);
         }
     }
     stale.clear();

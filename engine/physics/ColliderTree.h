@@ -3,14 +3,16 @@
 
 #include <BulletCollision/BroadphaseCollision/btDbvt.h>
 
+#include <array>
 #include <atomic>
+#include <bit>
 #include <mutex>
 #include <vector>
 
 namespace Engine {
 
-/// All active colliders, sorted by place. Whatever was made or moved since the last question is looked at before the
-/// next is answered; answers may be given on many threads at once.
+/// All active colliders, sorted by place, in a tree for each layer: a shot never comes across debris. Whatever was made or
+/// moved since the last question is looked at before the next is answered; answers may be given on many threads at once.
 class ColliderTree {
 public:
     static ColliderTree& The();
@@ -23,7 +25,7 @@ public:
         if (anyStale.load(std::memory_order_acquire))
             RenewStale();
     }
-    void KeepBalanced() { tree.optimizeIncremental(1); }
+    void KeepBalanced();
 
     /// Something fixed was carved or went away here. The next step wakes what leaned on it.
     void Disturb(const Bounds& box) { disturbed.push_back(box); }
@@ -36,20 +38,22 @@ public:
     /// Calls `visit` for colliders that a moving sphere (or point) may meet, the nearest boxes first. `reach` is the
     /// share of the motion that still counts; `visit` may lower it.
     template <class Visit>
-    void Along(Vec3 origin, float radius, Vec3 motion, const float& reach, Visit&& visit)
+    void Along(uint32_t layers, Vec3 origin, float radius, Vec3 motion, const float& reach, Visit&& visit)
     {
         Renew();
-        if (tree.m_root)
-            Along(*tree.m_root, Beam(origin, radius, motion), reach, visit);
+        const Beam beam(origin, radius, motion);
+        for (uint32_t left = layers & used; left; left &= left - 1)
+            if (const btDbvtNode* root = trees[std::countr_zero(left)].m_root; root && beam.Enters(root->volume) <= reach)
+                Along(*root, beam, reach, visit);
     }
     /// The collider that a moving sphere (or point) meets first, and where. `meets(collider, motion, touch)` answers for
     /// one of them over what is left of the motion.
     template <class Meets>
-    Collider* First(Vec3 origin, float radius, Vec3 motion, Collider::Touch& first, Meets&& meets)
+    Collider* First(uint32_t layers, Vec3 origin, float radius, Vec3 motion, Collider::Touch& first, Meets&& meets)
     {
         Collider* nearest = nullptr;
         first.at = 1;
-        Along(origin, radius, motion, first.at, [&](Collider& collider) {
+        Along(layers, origin, radius, motion, first.at, [&](Collider& collider) {
             Collider::Touch touch;
             if (!meets(collider, motion * first.at, touch))
                 return;
@@ -61,11 +65,13 @@ public:
     }
     /// Calls `visit` for colliders whose boxes touch this one, until it answers false.
     template <class Visit>
-    void Within(const Bounds& box, Visit&& visit)
+    void Within(uint32_t layers, const Bounds& box, Visit&& visit)
     {
         Renew();
-        if (tree.m_root)
-            Within(*tree.m_root, btDbvtVolume::FromMM({box.min.x, box.min.y, box.min.z}, {box.max.x, box.max.y, box.max.z}), visit);
+        const btDbvtVolume volume = VolumeOf(box);
+        for (uint32_t left = layers & used; left; left &= left - 1)
+            if (const btDbvtNode* root = trees[std::countr_zero(left)].m_root; root && !Within(*root, volume, visit))
+                return;
     }
 
 private:
@@ -116,9 +122,11 @@ private:
             return visit(*static_cast<Collider*>(node.data));
         return Within(*node.childs[0], box, visit) && Within(*node.childs[1], box, visit);
     }
+    static btDbvtVolume VolumeOf(const Bounds& box) { return btDbvtVolume::FromMM({box.min.x, box.min.y, box.min.z}, {box.max.x, box.max.y, box.max.z}); }
     void RenewStale();
 
-    btDbvt tree;
+    std::array<btDbvt, 32> trees;
+    uint32_t used = 0; ///< a bit for each tree that ever held something
     std::vector<Collider*> stale;
     std::vector<Bounds> disturbed;
     std::atomic<bool> anyStale = false;

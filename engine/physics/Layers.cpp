@@ -17,7 +17,7 @@ void IgnoreLayers(int a, int b, bool ignore)
     set(b, a);
 }
 
-bool LayersMeet(int a, int b) { return !(passing[a] >> b & 1); }
+uint32_t LayersMeeting(int layer) { return ~passing[layer]; }
 
 void Ignore(Collider& a, Collider& b, bool ignore) { a.Ignore(b, ignore); }
 

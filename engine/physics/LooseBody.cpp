@@ -42,7 +42,7 @@ void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<B
     piece->outline.getAabb(piece->rigid.getWorldTransform(), min, max);
     Bounds path{{min.x(), min.y(), min.z()}, {max.x(), max.y(), max.z()}};
     path.Add(Bounds{path.min + way, path.max + way});
-    ColliderTree::The().Within(path, [&](Collider& collider) {
+    ColliderTree::The().Within(Layers(), path, [&](Collider& collider) {
         if (collider.Body() != with)
             return true;
         if (collider.trigger) {

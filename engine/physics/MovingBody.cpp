@@ -102,10 +102,7 @@ float MovingBody::Yields(Vec3 at, Vec3 direction) const
     return 1 / mass + glm::dot(glm::cross(SpinBy(glm::cross(arm, direction)), arm), direction);
 }
 
-bool MovingBody::Meets(const Collider& collider) const
-{
-    return collider.Body() != this && Physics::LayersMeet(Object().Layer(), collider.Object().Layer()) && !collider.Ignores(Object());
-}
+uint32_t MovingBody::Layers() const { return Physics::LayersMeeting(Object().Layer()); }
 
 void MovingBody::Feel(Collider& own, Collider& other, Vec3 point, Vec3 normal, float speed)
 {

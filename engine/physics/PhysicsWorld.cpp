@@ -4,6 +4,7 @@
 #include "engine/core/Stage.h"
 #include "engine/physics/ColliderTree.h"
 #include "engine/physics/LooseSolver.h"
+#include "engine/physics/Queries.h"
 
 namespace Engine {
 namespace {
@@ -89,7 +90,7 @@ void PhysicsWorld::WakeWhatLeaned()
 {
     constexpr float Near = 0.05f;
     for (const Bounds& box : ColliderTree::The().TakeDisturbed())
-        ColliderTree::The().Within(box.Grown(Near), [](Collider& collider) {
+        ColliderTree::The().Within(~0u, box.Grown(Near), [](Collider& collider) {
             if (MovingBody* body = collider.Body(); body && body->IsAsleep())
                 body->Wake();
             return true;
@@ -115,6 +116,12 @@ void PhysicsWorld::ShowBetween(float share)
             body->Show({glm::mix(body->last.position, body->now.position, share), glm::slerp(body->last.rotation, body->now.rotation, share)});
 }
 
-void PhysicsWorld::Clear() {}
+void PhysicsWorld::Clear()
+{
+    begun.clear();
+    for (int a = 0; a < 32; ++a)
+        for (int b = a; b < 32; ++b)
+            Physics::IgnoreLayers(a, b, false);
+}
 
 } // namespace Engine

@@ -11,11 +11,10 @@ constexpr float LongestWay = 20'000;
 
 bool IsFinite(Vec3 v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
 
-/// Whether a filter lets a collider be seen at all; `accepts` is asked only when it was met.
+/// Whether a filter lets a collider of its layers be seen at all; `accepts` is asked only when it was met.
 bool Sees(const QueryFilter& filter, const Collider& collider)
 {
-    const SceneObject& object = collider.Object();
-    return filter.mask >> object.Layer() & 1 && (!collider.trigger || filter.triggers) && !(filter.ignore && object.IsUnder(*filter.ignore));
+    return (!collider.trigger || filter.triggers) && !(filter.ignore && collider.Object().IsUnder(*filter.ignore));
 }
 bool Accepts(const QueryFilter& filter, const Collider& collider) { return !filter.accepts || filter.accepts(collider); }
 
@@ -40,7 +39,7 @@ Hit Ray(Vec3 origin, Vec3 direction, float range, const QueryFilter& filter)
     if (motion == Zero)
         return {};
     Collider::Touch first;
-    Collider* nearest = ColliderTree::The().First(origin, 0, motion, first, [&](Collider& collider, Vec3 way, Collider::Touch& touch) {
+    Collider* nearest = ColliderTree::The().First(filter.mask, origin, 0, motion, first, [&](Collider& collider, Vec3 way, Collider::Touch& touch) {
         return Sees(filter, collider) && collider.Line(origin, way, filter.backFaces, touch) && Accepts(filter, collider);
     });
     return nearest ? MakeHit(*nearest, first, origin, motion, 0) : Hit{};
@@ -52,7 +51,7 @@ bool Line(Vec3 from, Vec3 to, const QueryFilter& filter)
     if (motion == Zero)
         return false;
     float reach = 1;
-    ColliderTree::The().Along(from, 0, motion, reach, [&](Collider& collider) {
+    ColliderTree::The().Along(filter.mask, from, 0, motion, reach, [&](Collider& collider) {
         Collider::Touch touch;
         if (reach > 0 && Sees(filter, collider) && collider.Line(from, motion, filter.backFaces, touch) && Accepts(filter, collider))
             reach = -1;
@@ -68,7 +67,7 @@ void RayAll(Vec3 origin, Vec3 direction, float range, std::vector<Hit>& hits, co
         return;
     const float reach = 1;
     std::vector<Collider::Touch> touches;
-    ColliderTree::The().Along(origin, 0, motion, reach, [&](Collider& collider) {
+    ColliderTree::The().Along(filter.mask, origin, 0, motion, reach, [&](Collider& collider) {
         if (!Sees(filter, collider))
             return;
         touches.clear();
@@ -87,7 +86,7 @@ Hit SphereCast(Vec3 origin, float radius, Vec3 direction, float range, const Que
     if (motion == Zero || !(radius >= 0))
         return {};
     Collider::Touch first;
-    Collider* nearest = ColliderTree::The().First(origin, radius, motion, first, [&](Collider& collider, Vec3 way, Collider::Touch& touch) {
+    Collider* nearest = ColliderTree::The().First(filter.mask, origin, radius, motion, first, [&](Collider& collider, Vec3 way, Collider::Touch& touch) {
         return Sees(filter, collider) && collider.Sweep(origin, radius, way, false, touch) && Accepts(filter, collider);
     });
     return nearest ? MakeHit(*nearest, first, origin, motion, radius) : Hit{};
@@ -97,7 +96,7 @@ bool Overlaps(Vec3 centre, float radius, const QueryFilter& filter)
 {
     bool found = false;
     if (IsFinite(centre) && radius >= 0)
-        ColliderTree::The().Within(Bounds::Around(centre, Vec3{radius}), [&](Collider& collider) {
+        ColliderTree::The().Within(filter.mask, Bounds::Around(centre, Vec3{radius}), [&](Collider& collider) {
             found = Sees(filter, collider) && collider.Overlaps(centre, radius) && Accepts(filter, collider);
             return !found;
         });
@@ -108,7 +107,7 @@ void OverlapAll(Vec3 centre, float radius, std::vector<Collider*>& found, const 
 {
     found.clear();
     if (IsFinite(centre) && radius >= 0)
-        ColliderTree::The().Within(Bounds::Around(centre, Vec3{radius}), [&](Collider& collider) {
+        ColliderTree::The().Within(filter.mask, Bounds::Around(centre, Vec3{radius}), [&](Collider& collider) {
             if (Sees(filter, collider) && collider.Overlaps(centre, radius) && Accepts(filter, collider))
                 found.push_back(&collider);
             return true;

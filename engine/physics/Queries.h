@@ -46,7 +46,7 @@ float Penetration(Vec3 centre, float radius, const Collider& collider, Vec3& dir
 /// Layers whose bodies pass through each other, and single pairs that do, even after either was switched off for a
 /// while. A pair counts for all of a small body's object, so any collider on it will do. Queries see them all the same.
 void IgnoreLayers(int a, int b, bool ignore = true);
-bool LayersMeet(int a, int b);
+uint32_t LayersMeeting(int layer); ///< one bit a layer
 void Ignore(Collider& a, Collider& b, bool ignore = true);
 
 inline constexpr Vec3 Gravity{0, -9.81f, 0};

@@ -62,7 +62,7 @@ bool SweptBody::PushOut()
 {
     Collider* near[32];
     size_t count = 0;
-    ColliderTree::The().Within(Bounds::Around(now.position, Vec3{radius}), [&](Collider& collider) {
+    ColliderTree::The().Within(Layers(), Bounds::Around(now.position, Vec3{radius}), [&](Collider& collider) {
         if (IsStoppedBy(collider))
             near[count++] = &collider;
         return count < std::size(near);
@@ -118,7 +118,7 @@ void SweptBody::FeelTriggers()
     Bounds path;
     path.Add(last.position);
     path.Add(now.position);
-    ColliderTree::The().Within(path.Grown(radius), [&](Collider& collider) {
+    ColliderTree::The().Within(Layers(), path.Grown(radius), [&](Collider& collider) {
         Collider::Touch touch;
         const Vec3 motion = now.position - last.position;
         if (collider.trigger && Meets(collider) &&
