@@ -1,6 +1,7 @@
 #include "game/voxels/VoxelConnectivity.h"
 
 #include "engine/jobs/Jobs.h"
+#include "game/voxels/BitRows.h"
 
 #include <bit>
 #include <cstring>
@@ -101,39 +102,21 @@ void MarkSlices(ChunkMask& mask, Int3 min, int axis, Chosen&& chosen)
     }
 }
 
-/// One bit for each of up to 16 cells that is not air.
-uint16_t SolidRow(const uint8_t* cells, int count)
+/// One bit for each cell of a chunk that holds a material. Beyond the grid there is air.
+ChunkMask Select(std::span<const uint8_t> cells, Int3 dims, Int3 min, VoxelType type)
 {
-    std::array<uint64_t, 2> halves{};
-    std::memcpy(halves.data(), cells, count);
-    unsigned bits = 0;
-    for (int i = 0; i < 2; ++i) {
-        uint64_t bytes = halves[i];
-        bytes |= bytes >> 4;
-        bytes |= bytes >> 2;
-        bytes |= bytes >> 1; // the lowest bit of each byte now tells whether any was set
-        bits |= static_cast<unsigned>((bytes & 0x0101010101010101) * 0x0102040810204080 >> 56) << 8 * i;
-    }
-    return static_cast<uint16_t>(bits);
-}
-
-uint16_t CoreRow(const uint8_t* cells, int count, VoxelType other)
-{
-    unsigned bits = 0;
-    for (int x = 0; x < count; ++x)
-        bits |= static_cast<unsigned>(cells[x] == static_cast<uint8_t>(VoxelType::RobotCore) || cells[x] == static_cast<uint8_t>(other)) << x;
-    return static_cast<uint16_t>(bits);
-}
-
-/// The mask of a chunk's cells that `row` makes of each row.
-template <class Row>
-ChunkMask Select(std::span<const uint8_t> cells, Int3 dims, Int3 min, Row&& row)
-{
-    ChunkMask mask{};
+    std::array<uint8_t, Size> wanted, cut{};
+    wanted.fill(static_cast<uint8_t>(type));
+    ChunkMask mask;
+    mask.fill(type == VoxelType::Air ? 0xFFFF : 0);
     const Int3 size = glm::min(dims - min, Int3{Size});
     for (int z = 0; z < size.z; ++z)
-        for (int y = 0; y < size.y; ++y)
-            mask[z << 4 | y] = row(&cells[min.x + static_cast<size_t>(dims.x) * (min.y + y + static_cast<size_t>(dims.y) * (min.z + z))], size.x);
+        for (int y = 0; y < size.y; ++y) {
+            const uint8_t* row = &cells[min.x + static_cast<size_t>(dims.x) * (min.y + y + static_cast<size_t>(dims.y) * (min.z + z))];
+            if (size.x < Size) // the array may end here
+                row = static_cast<uint8_t*>(std::memcpy(cut.data(), row, size.x));
+            mask[z << 4 | y] = BitRows::Equal(row, wanted.data());
+        }
     return mask;
 }
 
@@ -248,9 +231,10 @@ void VoxelConnectivity::LookAt(int chunk, std::span<const uint8_t> cells)
     ChunkMask ends[2]{};
     coreCells[chunk] = 0;
     if (held.mode == Connectivity::Core) {
-        ends[0] = Select(cells, dims, min, [&](const uint8_t* row, int count) { return CoreRow(row, count, held.extraCore); });
-        for (const uint16_t row : ends[0])
-            coreCells[chunk] += std::popcount(row);
+        ends[0] = Select(cells, dims, min, VoxelType::RobotCore);
+        const ChunkMask other = Select(cells, dims, min, held.extraCore);
+        for (int row = 0; row < Rows; ++row)
+            coreCells[chunk] += std::popcount(ends[0][row] |= other[row]);
     } else {
         const int axis = held.mode == Connectivity::Ground ? 1 : held.axis;
         for (int end = 0; end < 2; ++end)
@@ -284,14 +268,12 @@ void VoxelConnectivity::LookAt(int chunk, std::span<const uint8_t> cells)
 
 ChunkMask VoxelConnectivity::SolidCells(Int3 min, std::span<const uint8_t> cells) const
 {
-    ChunkMask solid = Select(cells, dims, min, SolidRow);
-    if (!leftOut.empty()) {
-        ChunkMask out{};
-        MarkSlices(out, min, held.axis, [&](int slice) { return slice < dims[held.axis] && leftOut[slice]; });
-        for (int row = 0; row < Rows; ++row)
-            solid[row] &= ~out[row];
-    }
-    return solid;
+    ChunkMask mask = Select(cells, dims, min, VoxelType::Air);
+    if (!leftOut.empty())
+        MarkSlices(mask, min, held.axis, [&](int slice) { return slice < dims[held.axis] && leftOut[slice]; });
+    for (uint16_t& row : mask)
+        row = ~row;
+    return mask;
 }
 
 void VoxelConnectivity::Link()

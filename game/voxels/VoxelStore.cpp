@@ -72,6 +72,16 @@ VoxelStore::Reader::Cells VoxelStore::Reader::CellsOf(Int3 page) const
 
 VoxelStore::Reader::Cells VoxelStore::Reader::Uniform(uint8_t value) { return {UniformRows[value].data(), 0, 0}; }
 
+bool VoxelStore::IsUniformRow(int x, int y, int z, uint8_t& value) const
+{
+    if ((x | 15) >= Dims().x)
+        return false;
+    const Reader::Cells cells = view.CellsOf({x >> 4, y >> 4, z >> 4});
+    const uint8_t* row = cells.first + (y & 15) * cells.row + (z & 15) * cells.layer;
+    value = row[0];
+    return std::memcmp(row, row + 1, PageSize - 1) == 0;
+}
+
 VoxelStore VoxelStore::Flat(Int3 dims)
 {
     VoxelStore store;

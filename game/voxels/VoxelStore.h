@@ -82,6 +82,8 @@ public:
     size_t PageOf(Int3 cell) const { return view.PageAt({cell.x >> 4, cell.y >> 4, cell.z >> 4}); }
     static size_t Within(int x, int y, int z) { return static_cast<size_t>((z & 15) << 8 | (y & 15) << 4 | (x & 15)); }
     bool IsUniform(Int3 page, uint8_t& value) const { return view.IsUniform(page, value); }
+    /// Whether the 16 cells of a page's row hold one value. Rows cut short by the grid's end don't count.
+    bool IsUniformRow(int x, int y, int z, uint8_t& value) const;
     bool IsUniformAt(int x, int y, int z, uint8_t& value) const { return IsUniform({x >> 4, y >> 4, z >> 4}, value); }
 
     std::span<uint8_t> FlatArray(); ///< throws std::logic_error on a paged store

@@ -162,9 +162,15 @@ int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVox
     bool lampGone = false;
     SeveredCable cable;
 
-    const float farthest = *std::max_element(reach.begin(), reach.begin() + VoxelPalette::Count) + HeatBand + ChunkSize / 2;
-    const auto skips = [&](int x, int y, int z) {
-        return NothingToCarve(x, y, z) || hole.SquaredDistance({(x + (x | 15)) * 0.5f, y, z}) > farthest * farthest;
+    const auto skips = [&](int x, int y, int z) { // rows of one material that lie out of its reach, as most do
+        constexpr float HalfRow = ChunkSize / 2;
+        uint8_t type;
+        if (NothingToCarve(x, y, z))
+            return true;
+        if (!voxels.IsUniformRow(x, y, z, type))
+            return false;
+        const float farthest = reach[type] + HeatBand + HalfRow;
+        return hole.SquaredDistance({(x | 15) - HalfRow, y, z}) > farthest * farthest;
     };
     box.Each(skips, [&](Int3 cell) {
         const uint8_t byte = voxels.Get(cell.x, cell.y, cell.z);

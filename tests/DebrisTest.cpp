@@ -1,0 +1,63 @@
+#include "engine/physics/Bodies.h"
+#include "engine/render/Renderer.h"
+#include "game/fx/VoxelDebrisPool.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+
+using namespace Korvane;
+using FX::Debris, FX::VoxelDebrisPool, Voxels::VoxelType;
+
+namespace {
+
+MovingBody* Throw(VoxelType type, float glow, bool white = false)
+{
+    return VoxelDebrisPool::Instance()->Spawn({0, 50, 0}, Zero, Zero, type, 0.25f, glow, 1, white);
+}
+
+Vec4 Glow(MovingBody& cube) { return cube.Object().Get<MeshRenderer>()->overrides.Vector("_EmissionColor"); }
+
+} // namespace
+
+TEST(Debris, ThePoolReusesItsOldestCube)
+{
+    Play play;
+    EXPECT_EQ(VoxelDebrisPool::Instance(), nullptr);
+    auto& pool = SceneObject::Create("Effects").Add<VoxelDebrisPool>();
+    pool.capacity = 100; // a level may ask for more than the least, never for less
+    MovingBody* first = Throw(VoxelType::Concrete, 0);
+    for (int i = 1; i < VoxelDebrisPool::LeastCapacity; ++i)
+        Throw(VoxelType::Concrete, 0);
+    EXPECT_EQ(Throw(VoxelType::Concrete, 0), first);
+    EXPECT_EQ(pool.ActiveCount(), VoxelDebrisPool::LeastCapacity);
+    play.Seconds(6.1f);
+    EXPECT_EQ(pool.ActiveCount(), 0);
+
+    MovingBody* last = Throw(VoxelType::Concrete, 0);
+    pool.Clear();
+    EXPECT_FALSE(last->Object().IsActive());
+    EXPECT_EQ(Throw(VoxelType::Concrete, 0), last);
+    pool.capacity = 0;
+    EXPECT_EQ(Throw(VoxelType::Concrete, 0), nullptr);
+}
+
+TEST(Debris, GlowsWhileItIsHot)
+{
+    Play play;
+    SceneObject::Create("Effects").Add<VoxelDebrisPool>();
+    MovingBody &rock = *Throw(VoxelType::Concrete, 1), &white = *Throw(VoxelType::Concrete, 1, true), &cold = *Throw(VoxelType::Concrete, 0),
+               &core = *Throw(VoxelType::RobotCore, 1);
+    const float ownLight = Voxels::VoxelPalette::Emission(VoxelType::RobotCore).b;
+    EXPECT_FLOAT_EQ(Glow(rock).r, 4);
+    EXPECT_FLOAT_EQ(Glow(white).g, 0.84f * 4.4f);
+    EXPECT_FLOAT_EQ(Glow(cold).r, 0);
+    EXPECT_FLOAT_EQ(Glow(core).b, ownLight); // the enemy's purple doesn't glow with heat
+    play.Seconds(0.6f);
+    EXPECT_FLOAT_EQ(Glow(rock).r, 4);
+    EXPECT_LT(Glow(core).b, ownLight * 0.5f);
+    play.Seconds(1.2f);
+    EXPECT_FLOAT_EQ(Glow(rock).r, 0);
+    EXPECT_GT(Glow(white).r, 2);
+    play.Seconds(1.7f);
+    EXPECT_FLOAT_EQ(Glow(white).r, 0);
+}
