@@ -40,7 +40,8 @@ private:
     void FindFaces();
     void Compare();
     void GatherHeat();
-    void Part(const Cube& marked);
+    void GradeRoom();
+    void TellApart(const Cube& marked);
     void Turn();
 
     void Cut(Slice& slice) const;
@@ -52,7 +53,6 @@ private:
 
     const VoxelMeshJob& job;
     const Int3 extent; ///< cells of the chunk that lie in the world
-    const uint64_t corner; ///< the chunk's first cell: x, y and z in 16 bits each
     uint8_t cells[Size + 1][Size + 1][Size]; ///< types, with the rows that follow on the next chunks
     uint8_t heat[Size + 1][Size + 1][Size];  ///< in the same order, unless `cold`
     bool cold = true, inRoom = false;
