@@ -1,4 +1,5 @@
 #include "engine/core/Random.h"
+#include "engine/jobs/Jobs.h"
 #include "engine/physics/Bodies.h"
 #include "engine/physics/Queries.h"
 #include "tests/Cells.h"
@@ -127,4 +128,150 @@ TEST(PhysicsQuery, CellsAnswerLikeASlowSearchThroughAllOfThem)
         }
         EXPECT_GT(touches, 10);
     }
+}
+
+TEST(PhysicsQuery, ABoxIsHitLikeTheSameBoxOfCells)
+{
+    Play play;
+    const Vec3 size{2, 1, 1.5f};
+    const Quat turn = Euler(15, 40, 70);
+    SceneObject& cells = SceneObject::Create("Cells");
+    cells.SetLayer(1);
+    cells.Pose().SetPose(turn * (size * -0.5f), turn);
+    CellCollider& grid = MakeCells(cells, Int3{size * 4.0f}, 0.25f, [](Int3) { return true; });
+    SceneObject& parent = SceneObject::Create("Parent");
+    parent.Pose().SetPose({1, 2, 3}, Euler(30, 0, 10));
+    SceneObject& solid = SceneObject::Create("Box", parent);
+    solid.SetLayer(2);
+    solid.Pose().SetPose(Zero, turn);
+    solid.Pose().SetLocalScale({1, 0.5f, 3});
+    BoxCollider& box = solid.Add<BoxCollider>();
+    box.Set(Zero, {2, 2, 0.5f});
+
+    Random random(2);
+    int hits = 0;
+    for (int i = 0; i < 3000; ++i) {
+        const Vec3 from = random.OnUnitSphere() * 3.0f, way = random.InUnitSphere() * 1.4f - from;
+        const float radius = random.Range(0.05f, 0.6f);
+        auto same = [&](const Hit& a, const Hit& b) {
+            ASSERT_EQ(static_cast<bool>(a), static_cast<bool>(b)) << i;
+            if (!a)
+                return;
+            ++hits;
+            EXPECT_NEAR(a.distance, b.distance, 1e-3f);
+            EXPECT_LT(glm::distance(a.normal, b.normal), 0.01f);
+            EXPECT_LT(glm::distance(a.point, b.point), 2e-3f);
+        };
+        same(Physics::Ray(from, way, 9, 1 << 1), Physics::Ray(from, way, 9, 1 << 2));
+        same(Physics::SphereCast(from, radius, way, 9, 1 << 1), Physics::SphereCast(from, radius, way, 9, 1 << 2));
+
+        const Vec3 near = from * 0.4f;
+        Vec3 out, sameOut;
+        const float depth = Physics::Penetration(near, radius, grid, out);
+        EXPECT_NEAR(depth, Physics::Penetration(near, radius, box, sameOut), 1e-3f);
+        if (depth > 0) {
+            EXPECT_LT(glm::distance(out, sameOut), 0.01f) << i;
+        }
+    }
+    EXPECT_GT(hits, 3000);
+}
+
+TEST(PhysicsQuery, SeesThePresentInMidFrame)
+{
+    Play play;
+    auto seen = [](const QueryFilter& filter = {}) { return static_cast<bool>(Physics::Ray({0, 0, -5}, Forward, 10, filter)); };
+    EXPECT_FALSE(seen());
+    SceneObject& drone = SceneObject::Create("Drone");
+    SceneObject& turret = SceneObject::Create("Turret", drone);
+    SphereCollider& ball = turret.Add<SphereCollider>();
+    EXPECT_TRUE(seen());
+    drone.Pose().SetPosition({3, 0, 0}); // a parent moves
+    EXPECT_FALSE(seen());
+    turret.Pose().SetLocalPosition({-3, 0, 0});
+    EXPECT_TRUE(seen());
+    drone.Pose().SetRotation(Euler(0, 90, 0));
+    EXPECT_FALSE(seen());
+    drone.Pose().SetRotation(NoTurn);
+    EXPECT_TRUE(seen());
+    turret.SetLayer(7);
+    EXPECT_FALSE(seen(~(1 << 7)));
+    EXPECT_TRUE(seen(1 << 7));
+    QueryFilter own;
+    own.ignore = &drone;
+    EXPECT_FALSE(seen(own));
+    ball.trigger = true;
+    EXPECT_FALSE(seen());
+    own.ignore = nullptr;
+    own.triggers = true;
+    EXPECT_TRUE(seen(own));
+    ball.trigger = false;
+    drone.SetActive(false);
+    EXPECT_FALSE(seen());
+    drone.SetActive(true);
+    EXPECT_TRUE(seen());
+    drone.Destroy(); // gone at the frame's end, but not for queries
+    EXPECT_FALSE(seen());
+
+    CellCollider& wall = MakeCells(SceneObject::Create("Wall"), Int3{8}, 0.25f, [](Int3) { return true; });
+    const Vec3 inFront{0.6f, 0.6f, -1};
+    EXPECT_NEAR(Physics::Ray(inFront, Forward, 5).distance, 1, 1e-4f);
+    FillCells(wall, [](Int3 c) { return c.z > 3; });
+    EXPECT_NEAR(Physics::Ray(inFront, Forward, 5).distance, 2, 1e-4f);
+}
+
+TEST(PhysicsQuery, AnswersManyThreadsAtOnce)
+{
+    Play play;
+    SceneObject& rock = SceneObject::Create("Rock");
+    MakeCells(rock, {64, 48, 64}, 0.25f, Rough);
+    constexpr int Rays = 4000;
+    std::vector<float> alone(Rays), together(Rays);
+    auto ask = [](int i) {
+        Random dice(i);
+        return Physics::Ray({dice.Range(0.0f, 16.0f), 12, dice.Range(0.0f, 16.0f)}, dice.InUnitSphere() - Up, 30).distance;
+    };
+    for (int i = 0; i < Rays; ++i)
+        alone[i] = ask(i);
+    for (int round = 0; round < 20; ++round) {
+        rock.Pose().SetPosition({0, 1, 0});
+        rock.Pose().SetPosition(Zero); // the first to ask has to look again
+        Jobs::For(Rays, 16, [&](int i) { together[i] = ask(i); });
+        ASSERT_EQ(alone, together);
+    }
+}
+
+TEST(PhysicsQuery, KnowsFrontsFromBacksAndAnswersNothingForNothing)
+{
+    Play play;
+    SceneObject& rock = SceneObject::Create("Rock");
+    MakeCells(rock, {8, 8, 64}, 0.25f, [](Int3 c) { return c.z % 20 < 4 && c.z < 44; }); // three walls, each in a chunk of its own
+    SceneObject& ball = SceneObject::Create("Ball");
+    ball.Pose().SetPosition({1, 1, 20});
+    ball.Add<SphereCollider>().Set(Zero, 1);
+
+    const Vec3 inside{1, 1, 0.5f};
+    EXPECT_NEAR(Physics::Ray(inside, Forward, 50).distance, 4.5f, 1e-4f); // not the wall that it starts in
+    QueryFilter backs;
+    backs.backFaces = true;
+    const Hit back = Physics::Ray(inside, Forward, 50, backs);
+    EXPECT_TRUE(back.back);
+    EXPECT_NEAR(back.distance, 0.5f, 1e-4f);
+    EXPECT_FALSE(Physics::Ray({1, 1, 20}, Forward, 50)); // from within the ball
+    EXPECT_NEAR(Physics::Ray({1, 1, 20}, Forward, 50, backs).distance, 1, 1e-4f);
+
+    std::vector<Hit> hits;
+    Physics::RayAll({1, 1, -1}, Forward, 50, hits);
+    ASSERT_EQ(hits.size(), 4u); // each wall, then the ball
+    for (const auto& [hit, distance] : {std::pair{0, 1.0f}, {1, 6.0f}, {2, 11.0f}, {3, 20.0f}})
+        EXPECT_NEAR(hits[hit].distance, distance, 1e-4f);
+
+    const float none = NAN;
+    for (const Vec3 way : {Zero, Vec3{0, 0, 1e-9f}, Vec3{none, 0, 0}}) {
+        EXPECT_FALSE(Physics::Ray(inside, way, 50));
+        EXPECT_FALSE(Physics::SphereCast(inside, 0.3f, way, 50));
+    }
+    EXPECT_FALSE(Physics::Ray({1, 1, -1}, Forward, 0));
+    EXPECT_TRUE(Physics::Ray({1, 1, -1}, Forward, INFINITY));
+    EXPECT_FALSE(Physics::Line(inside, inside));
+    EXPECT_FALSE(Physics::Overlaps({none, 0, 0}, 1));
 }

@@ -86,6 +86,39 @@ TEST(SweptBody, SlidesAlongAFlatWallAsIfItHadNoSeams)
     EXPECT_GT(slowest, 18.9f);
 }
 
+TEST(SweptBody, StaysOutOfRoughRockWhileItIsCarved)
+{
+    Play play;
+    Random random(11);
+    Int3 hole{0};
+    auto rock = [&](Int3 c) {
+        const bool cave = std::sin(c.x * 0.19f) + std::sin(c.y * 0.23f) + std::sin(c.z * 0.21f) > 0.3f;
+        const bool border = glm::any(glm::lessThan(c, Int3{2})) || glm::any(glm::greaterThan(c, Int3{93}));
+        return border || (!cave && glm::length(Vec3{c - hole}) > 9);
+    };
+    CellCollider& level = MakeCells(SceneObject::Create("Level"), Int3{96}, 0.25f, rock);
+    SweptBody& craft = MakeCraft({12, 12, 12});
+    hole = {48, 48, 48};
+    FillCells(level, rock);
+    Vec3 thrust{0};
+    float travelled = 0;
+    for (int step = 0; step < 64 * 120; ++step) {
+        if (step % 24 == 0)
+            thrust = random.OnUnitSphere() * 36.0f;
+        if (step % 400 == 399) {
+            hole = Int3{craft.Position() / 0.25f} + Int3{4, 0, 0}; // and the last hole is rock again, away from the craft
+            FillCells(level, rock);
+        }
+        const Vec3 before = craft.Position();
+        craft.SetVelocity(craft.Velocity() * 0.94f + thrust * 0.06f);
+        PhysicsWorld::The().Step(Time::FixedStep);
+        travelled += glm::distance(before, craft.Position());
+        Vec3 out;
+        ASSERT_LT(Physics::Penetration(craft.Position(), craft.radius, level, out), 0.002f) << step;
+    }
+    EXPECT_GT(travelled, 300);
+}
+
 TEST(SweptBody, IsPushedByWhatMovesButNeverThroughAWall)
 {
     Play play;
@@ -113,6 +146,28 @@ TEST(SweptBody, IsPushedByWhatMovesButNeverThroughAWall)
             }
             EXPECT_GT(craft.Position().x, 10) << speed << " " << off;
         }
+}
+
+TEST(SweptBody, ShovesALoosePieceByItsWeight)
+{
+    Play play;
+    MakeCells(SceneObject::Create("Ground"), {96, 4, 32}, 0.25f, [](Int3 c) { return c.y < 4; });
+    SceneObject& block = SceneObject::Create("Block");
+    block.Pose().SetPosition({6, 1, 3});
+    MakeCells(block, {8, 8, 8}, 0.25f, [](Int3 c) { return glm::all(glm::lessThan(c, Int3{8})); });
+    LooseBody& piece = block.Add<LooseBody>();
+    piece.mass = 30;
+    play.Seconds(3);
+    ASSERT_TRUE(piece.IsAsleep());
+    SweptBody& craft = MakeCraft({3, 2, 4}, {20, 0, 0});
+    play.Frames(16);
+    EXPECT_FALSE(piece.IsAsleep());
+    EXPECT_LT(craft.Velocity().x, 3); // 3 kg against 30
+    EXPECT_GT(piece.Velocity().x, 0.5f);
+    EXPECT_LT(craft.Position().x + craft.radius, piece.Position().x + 0.02f);
+    play.Seconds(5);
+    EXPECT_GT(piece.Position().x, 6.1f);
+    EXPECT_TRUE(piece.IsAsleep());
 }
 
 TEST(SweptBody, TellsBothSidesWhenAContactBegins)

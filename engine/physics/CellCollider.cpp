@@ -1,5 +1,6 @@
-#include "engine/physics/CellCasts.h"
+#include "engine/core/SceneObject.h"
 #include "engine/physics/Bodies.h"
+#include "engine/physics/CellCasts.h"
 #include "engine/physics/CellContacts.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/ColliderTree.h"
@@ -25,7 +26,7 @@ void CellCollider::Renewed(Int3 minCell, Int3 maxCell)
     Bounds changed;
     for (int corner = 0; corner < 8; ++corner)
         changed.Add(place.PointOut(Vec3{corner & 1 ? maxCell.x + 1 : minCell.x, corner & 2 ? maxCell.y + 1 : minCell.y, corner & 4 ? maxCell.z + 1 : minCell.z}));
-    ColliderTree::The().Disturb(changed);
+    ColliderTree::The().Disturb(changed, Object().Layer());
 }
 
 void CellCollider::Settle(Vec3 position, Vec3 scale)

@@ -1,6 +1,7 @@
 #include "engine/physics/ColliderTree.h"
 
 #include "engine/core/SceneObject.h"
+#include "engine/physics/Bodies.h"
 
 namespace Engine {
 namespace {
@@ -9,6 +10,9 @@ namespace {
 constexpr float Slack = 0.1f;
 
 } // namespace
+
+/// Whether things may sleep on it though it can move: what falls by itself takes them along.
+bool ColliderTree::CarriesSleepers(const Collider& collider) { return !collider.body || collider.body->IsKinematic(); }
 
 ColliderTree& ColliderTree::The()
 {
@@ -22,7 +26,7 @@ void ColliderTree::Leave(Collider& collider)
 {
     if (collider.leaf) {
         trees[collider.layer].remove(std::exchange(collider.leaf, nullptr));
-        Disturb(collider.bounds);
+        Disturb(collider.bounds, collider.layer);
     }
     if (std::exchange(collider.stale, false))
         std::erase(stale, &collider);
@@ -49,10 +53,10 @@ void ColliderTree::RenewStale()
     for (Collider* collider : stale) {
         collider->stale = false;
         const Bounds before = collider->bounds;
-        const bool wasFixed = collider->leaf && !collider->body;
+        const bool carried = collider->leaf && CarriesSleepers(*collider);
         collider->SettleNow();
-        if (wasFixed && (collider->body || before.min != collider->bounds.min || before.max != collider->bounds.max))
-            Disturb(before);
+        if (carried && (!CarriesSleepers(*collider) || before.min != collider->bounds.min || before.max != collider->bounds.max))
+            Disturb(before, collider->layer);
         const int layer = collider->Object().Layer();
         if (collider->leaf && layer != collider->layer)
             trees[collider->layer].remove(std::exchange(collider->leaf, nullptr));

@@ -27,9 +27,13 @@ public:
     }
     void KeepBalanced();
 
-    /// Something fixed was carved or went away here. The next step wakes what leaned on it.
-    void Disturb(const Bounds& box) { disturbed.push_back(box); }
-    std::vector<Bounds> TakeDisturbed()
+    /// Something was carved, moved or went away here, so that the next step wakes what leaned on it.
+    struct Disturbance {
+        Bounds box;
+        int layer;
+    };
+    void Disturb(const Bounds& box, int layer) { disturbed.push_back({box, layer}); }
+    std::vector<Disturbance> TakeDisturbed()
     {
         Renew();
         return std::exchange(disturbed, {});
@@ -100,8 +104,11 @@ private:
     template <class Visit>
     static void Along(const btDbvtNode& node, const Beam& beam, const float& reach, Visit& visit)
     {
-        if (node.isleaf())
-            return visit(*static_cast<Collider*>(node.data));
+        if (node.isleaf()) {
+            if (Collider& collider = *static_cast<Collider*>(node.data); !collider.IsCondemned())
+                visit(collider);
+            return;
+        }
         const btDbvtNode *near = node.childs[0], *far = node.childs[1];
         float nearAt = beam.Enters(near->volume), farAt = beam.Enters(far->volume);
         if (farAt < nearAt) {
@@ -118,17 +125,20 @@ private:
     {
         if (!Intersect(node.volume, box))
             return true;
-        if (node.isleaf())
-            return visit(*static_cast<Collider*>(node.data));
+        if (node.isleaf()) {
+            Collider& collider = *static_cast<Collider*>(node.data);
+            return collider.IsCondemned() || visit(collider);
+        }
         return Within(*node.childs[0], box, visit) && Within(*node.childs[1], box, visit);
     }
     static btDbvtVolume VolumeOf(const Bounds& box) { return btDbvtVolume::FromMM({box.min.x, box.min.y, box.min.z}, {box.max.x, box.max.y, box.max.z}); }
     void RenewStale();
+    static bool CarriesSleepers(const Collider& collider);
 
     std::array<btDbvt, 32> trees;
     uint32_t used = 0; ///< a bit for each tree that ever held something
     std::vector<Collider*> stale;
-    std::vector<Bounds> disturbed;
+    std::vector<Disturbance> disturbed;
     std::atomic<bool> anyStale = false;
     std::mutex renewing;
 };

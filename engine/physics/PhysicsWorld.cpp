@@ -89,8 +89,8 @@ void PhysicsWorld::Step(float seconds)
 void PhysicsWorld::WakeWhatLeaned()
 {
     constexpr float Near = 0.05f;
-    for (const Bounds& box : ColliderTree::The().TakeDisturbed())
-        ColliderTree::The().Within(~0u, box.Grown(Near), [](Collider& collider) {
+    for (const auto& [box, layer] : ColliderTree::The().TakeDisturbed())
+        ColliderTree::The().Within(Physics::LayersMeeting(layer), box.Grown(Near), [](Collider& collider) {
             if (MovingBody* body = collider.Body(); body && body->IsAsleep())
                 body->Wake();
             return true;
