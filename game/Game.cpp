@@ -8,6 +8,7 @@
 #include "game/controls/PadRumble.h"
 #include "game/controls/TouchControls.h"
 #include "game/facility/FacilityEmergency.h"
+#include "game/fx/DroneDeathFx.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/fx/WhiteHot.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
@@ -32,6 +33,7 @@ void Register()
     Hooks::AtLoad(0, Voxels::VoxelWorld::ResetStatics);
     Hooks::AtLoad(0, FX::KorvaneMaterials::ResetStatics);
     Hooks::AtLoad(0, FX::WhiteHot::ResetStatics);
+    Hooks::AtLoad(0, FX::DroneDeathFx::ResetStatics);
     Hooks::AtLoad(0, Controls::Pad::Reset);
     Hooks::AtLoad(0, Controls::TouchControls::AutoSpawn);
     Hooks::AtLoad(0, KorvaneAudio::ResetStatics);

@@ -1,0 +1,111 @@
+#include "game/fx/GodRayVolume.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/render/Renderer.h"
+#include "game/fx/KorvaneMaterials.h"
+
+namespace Korvane::FX {
+
+namespace {
+
+constexpr float Faintest = 0.005f;
+
+/// One face for each side of the opening, seen from inside as well as from outside; no lids. `rim` lies in the plane of the
+/// opening, about its centre.
+std::shared_ptr<Mesh> BuildTube(std::string name, std::span<const Vec3> rim, Vec3 run, float spread)
+{
+    struct Vertex {
+        Vec3 position, normal;
+        Vec2 uv;
+    };
+    static constexpr Mesh::Field Layout[] = {{Mesh::Attribute::Position, Mesh::Type::Float3, offsetof(Vertex, position)},
+                                             {Mesh::Attribute::Normal, Mesh::Type::Float3, offsetof(Vertex, normal)},
+                                             {Mesh::Attribute::Uv0, Mesh::Type::Float2, offsetof(Vertex, uv)}};
+    std::vector<Vertex> vertices;
+    std::vector<uint16_t> indices;
+    for (size_t i = 0; i < rim.size(); ++i) {
+        const Vec3 a = rim[i], b = rim[(i + 1) % rim.size()];
+        const Vec3 normal = Normalised(ProjectOnPlane((a + b) * 0.5f, Normalised(run)));
+        const auto first = static_cast<uint16_t>(vertices.size());
+        vertices.insert(vertices.end(), {{a, normal, {0, 0}}, {b, normal, {1, 0}}, {run + b * (1 + spread), normal, {1, 1}}, {run + a * (1 + spread), normal, {0, 1}}});
+        for (const int corner : {0, 1, 2, 0, 2, 3})
+            indices.push_back(static_cast<uint16_t>(first + corner));
+    }
+    auto mesh = Mesh::Create(std::move(name));
+    mesh->SetVertices<Vertex>(Layout, vertices);
+    mesh->SetIndices(std::span<const uint16_t>(indices));
+    return mesh;
+}
+
+} // namespace
+
+GodRayVolume& GodRayVolume::Create(SceneObject& parent, Vec3 openingCenter, Vec2 openingSize, Vec3 direction, float length, float spread, Color color, float intensity,
+                                   float streaks)
+{
+    const Vec2 half = openingSize * 0.5f;
+    const Vec3 rim[] = {{-half.x, 0, -half.y}, {half.x, 0, -half.y}, {half.x, 0, half.y}, {-half.x, 0, half.y}};
+    return Make(parent, "God Ray", openingCenter, rim, Normalised(direction) * length, spread, color, intensity, streaks);
+}
+
+GodRayVolume& GodRayVolume::CreateCircular(SceneObject& parent, Vec3 openingCenter, float radius, int sides, Vec3 direction, float length, float spread, Color color,
+                                           float intensity, float streaks)
+{
+    std::vector<Vec3> rim(std::max(sides, 3));
+    for (size_t i = 0; i < rim.size(); ++i) {
+        const float angle = glm::radians(360.0f) * static_cast<float>(i) / static_cast<float>(rim.size());
+        rim[i] = {radius * std::cos(angle), 0, radius * std::sin(angle)};
+    }
+    return Make(parent, "God Ray (circular)", openingCenter, rim, Normalised(direction) * length, spread, color, intensity, streaks);
+}
+
+GodRayVolume& GodRayVolume::Make(SceneObject& parent, std::string name, Vec3 openingCenter, std::span<const Vec3> rim, Vec3 run, float spread, Color color, float intensity,
+                                 float streaks)
+{
+    SceneObject& object = SceneObject::Create(name, parent);
+    object.Pose().SetPose(openingCenter, NoTurn);
+    auto& renderer = object.Add<MeshRenderer>();
+    renderer.mesh = BuildTube(std::move(name), rim, run, spread);
+    renderer.material = KorvaneMaterials::GodRay(color, intensity, streaks);
+    renderer.castsShadows = renderer.receivesShadows = false;
+
+    auto& volume = object.Add<GodRayVolume>();
+    volume.renderer = renderer;
+    volume.material = renderer.material;
+    volume.baseColor = color;
+    volume.baseIntensity = intensity;
+    return volume;
+}
+
+void GodRayVolume::SetLevel(float level, Color tint)
+{
+    currentLevel = level;
+    currentTint = tint;
+    ApplyVisualState();
+}
+
+void GodRayVolume::SetCollapseFade(float fade)
+{
+    fade = Clamp01(fade);
+    if (fade == collapseFade)
+        return;
+    collapseFade = fade;
+    ApplyVisualState();
+}
+
+void GodRayVolume::SetGlow(float glow) { material->Set("_Glow", glow); }
+
+void GodRayVolume::ApplyVisualState()
+{
+    const float level = currentLevel * collapseFade;
+    if (renderer)
+        renderer->SetEnabled(level > Faintest);
+    material->Set("_Intensity", level * baseIntensity);
+    material->Set("_Color", baseColor * currentTint);
+}
+
+float GodRayVolume::ClosestDistanceTo(Vec3 worldPos) const
+{
+    return renderer ? std::sqrt(renderer->WorldBounds().SquaredDistance(worldPos)) : glm::distance(worldPos, Pose().Position());
+}
+
+} // namespace Korvane::FX

@@ -1,0 +1,42 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Math.h"
+#include "game/Korvane.h"
+
+#include <memory>
+#include <span>
+
+namespace Engine {
+class Material;
+class Mesh;
+class MeshRenderer;
+} // namespace Engine
+
+namespace Korvane::FX {
+
+/// A shaft of light: an open tube that runs from an opening in a ceiling and widens on its way.
+class GodRayVolume : public Component {
+public:
+    /// `openingSize` is its width along x and z; `spread` how much wider the far end is, as a share.
+    static GodRayVolume& Create(SceneObject& parent, Vec3 openingCenter, Vec2 openingSize, Vec3 direction, float length, float spread, Color color, float intensity, float streaks);
+    static GodRayVolume& CreateCircular(SceneObject& parent, Vec3 openingCenter, float radius, int sides, Vec3 direction, float length, float spread, Color color,
+                                        float intensity, float streaks);
+
+    void SetLevel(float level, Color tint);
+    void SetCollapseFade(float fade); ///< 0..1
+    void SetGlow(float glow);
+    /// Metres from the box around the shaft; 0 inside it.
+    float ClosestDistanceTo(Vec3 worldPos) const;
+
+private:
+    static GodRayVolume& Make(SceneObject& parent, std::string name, Vec3 openingCenter, std::span<const Vec3> rim, Vec3 run, float spread, Color color, float intensity,
+                              float streaks);
+    void ApplyVisualState();
+
+    Ref<MeshRenderer> renderer;
+    std::shared_ptr<Material> material;
+    Color baseColor{1}, currentTint{1};
+    float baseIntensity = 0, currentLevel = 1, collapseFade = 1;
+};
+
+} // namespace Korvane::FX

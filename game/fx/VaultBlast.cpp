@@ -1,0 +1,73 @@
+#include "game/fx/VaultBlast.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/core/Time.h"
+#include "engine/render/Light.h"
+#include "game/fx/FxSystem.h"
+#include "game/weapons/GuidedMissileView.h"
+
+namespace Korvane::FX {
+
+namespace {
+
+constexpr float Lifetime = 0.8f, LampLife = 0.5f; ///< seconds
+constexpr float RingFrom = 12;                    ///< metres across: smaller blasts have no shock ring
+constexpr Color White{1, 1, 1, 1}, Warm{1, 0.86f, 0.62f, 1}, Orange{1, 0.46f, 0.12f, 1};
+
+} // namespace
+
+VaultBlast& VaultBlast::Play(Vec3 at, float diameter, SceneObject& parent, bool sparks)
+{
+    SceneObject& object = SceneObject::Create("Vault Blast", parent);
+    object.Pose().SetPosition(at);
+    auto& blast = object.Add<VaultBlast>();
+    blast.Compose(diameter);
+    blast.Step(0);
+    if (FxSystem* fx = FxSystem::Instance(); fx && sparks) {
+        fx->Sparks(at, Up, Round(diameter * 3), {1, 0.62f, 0.18f, 1}, diameter * 0.5f, diameter * 1.6f, 2.5f, 5, 1.1f, 0.3f);
+        fx->Sparks(at, Up, Round(diameter), Orange, 3, diameter * 0.6f, 2.5f, 6, 3, 0);
+    }
+    return blast;
+}
+
+void VaultBlast::Compose(float diameter)
+{
+    using Kind = BlastBoard::Kind;
+    const float d = diameter, life = 0.28f + 0.006f * d;
+    const auto add = [&](BlastBoard::Look look) { boards.emplace_back(Object(), "Blast Board", Pose().Position(), std::move(look)); };
+    const auto out = BlastBoard::Out;
+    add({Kind::Fireball, White, 0, life, 0.3f * d, [=](float u) { return (1 + 0.12f * u) * 1.3f * d * (0.35f + 0.65f * out(2.2f * u, 3)); }, [](float) { return 1.0f; }});
+    add({Kind::Glow, Orange, 0, 0.65f * life, 0.35f * d, [=](float u) { return 1.5f * d * (0.45f + 0.55f * out(2 * u, 2)); }, [](float u) { return 2.4f * (1 - u) * (1 - u); }});
+    add({Kind::Flare, Warm, 0, 0.1f, 0.4f * d, [=](float) { return 1.2f * d; }, [](float u) { return 5 * (1 - u); }});
+    if (d > RingFrom)
+        add({Kind::Ring, Orange, 0, 0.45f, 0.3f * d, [=](float u) { return 2.1f * d * out(u, 2.6f); }, [](float u) { return 4.5f * std::pow(1 - u, 1.4f); }});
+
+    SceneObject& lampObject = SceneObject::Create("Blast Lamp", Object());
+    lampObject.Pose().SetLocalPosition({0, 2, 0});
+    lamp = lampObject.Add<PointLight>();
+    lamp->color = Lerp(Orange, Warm, 0.45f);
+    lamp->range = 2.4f * d + 30;
+    lamp->intensity = peak = 40 * d;
+}
+
+void VaultBlast::Update()
+{
+    age += Time::Delta();
+    if (age >= Lifetime)
+        return Object().Destroy();
+    Step(age);
+}
+
+void VaultBlast::Step(float time)
+{
+    const Camera* eye = Weapons::GuidedMissileView::ViewCamera();
+    for (BlastBoard& board : boards) {
+        board.MoveTo(Pose().Position()); // what breaks may carry it along
+        board.Step(time, eye);
+    }
+    const float left = Clamp01(1 - time / LampLife);
+    lamp->intensity = peak * left * left;
+    lamp->SetEnabled(left > 0);
+}
+
+} // namespace Korvane::FX
