@@ -1,6 +1,8 @@
 #include "engine/app/App.h"
 #include "engine/core/SceneObject.h"
 #include "game/Game.h"
+#include "game/fx/VoxelDebrisPool.h"
+#include "game/voxels/KorvaneLayers.h"
 #include "game/voxels/VoxelWorld.h"
 
 #include <benchmark/benchmark.h>
@@ -81,9 +83,45 @@ void PlasmaHit(benchmark::State& state)
     Shoot(state, Connectivity::None, [](Vec3 at) { return VoxelWorld::CarveAll(at, 0.6f); });
 }
 
+/// A drone bursts: cubes, pieces with bodies of their own, all of it meshed.
+void DroneDeath(benchmark::State& state)
+{
+    const Quarry engine(Connectivity::None);
+    SceneObject::Create("Pool").Add<FX::VoxelDebrisPool>();
+    int64_t pieces = 0;
+    for (auto _ : state) {
+        state.PauseTiming();
+        SceneObject& object = SceneObject::Create("Drone");
+        object.SetLayer(KorvaneLayers::Enemy);
+        object.Pose().SetPosition({0, 100, 0});
+        auto& drone = object.Add<VoxelWorld>();
+        drone.Init(Int3{28}, Connectivity::Core, false, false, 0.125f);
+        for (int64_t i = 0; i < 28 * 28 * 28; ++i) {
+            const float off = glm::distance(Vec3(drone.Coord(i)), Vec3{13.5f});
+            if (off < 14)
+                drone.SetRaw(drone.Coord(i), off < 3 ? VoxelType::RobotCore : static_cast<int>(off * 4) % 9 == 0 ? VoxelType::DroneFrame : VoxelType::RobotArmor);
+        }
+        drone.MarkAllDirty();
+        drone.RebuildDirtyNow();
+        drone.BreakApartOnDeath();
+        drone.RememberHit({0.5f, 101.75f, 1.75f}, {0.5f, 101.75f, 1.75f}, 0.5f);
+        state.ResumeTiming();
+        drone.Shatter();
+        state.PauseTiming();
+        for (VoxelWorld* world : FindAll<VoxelWorld>())
+            if (world->Object().Layer() == KorvaneLayers::Fragment) {
+                world->Object().DestroyNow();
+                ++pieces;
+            }
+        state.ResumeTiming();
+    }
+    state.counters["pieces"] = static_cast<double>(pieces) / static_cast<double>(state.iterations());
+}
+
 } // namespace
 
 BENCHMARK(MissileCrater)->Arg(static_cast<int>(Connectivity::None))->Arg(static_cast<int>(Connectivity::Ground))->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK(ReactorBlast)->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK(CuttingBeam)->Unit(benchmark::kMicrosecond)->UseRealTime();
+BENCHMARK(DroneDeath)->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK(PlasmaHit)->Unit(benchmark::kMicrosecond)->UseRealTime();

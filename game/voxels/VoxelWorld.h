@@ -21,7 +21,6 @@ class MovingBody;
 
 namespace Korvane::Voxels {
 
-class SeveredCable;
 struct VoxelMeshJob;
 
 /// One removed cell, as carving reports it.
@@ -265,11 +264,12 @@ private:
     void Renewed();
     void Cool();
     // Carving
-    void RecordCarved(Int3 cell, VoxelType type, std::vector<CarvedVoxel>* carved, int maxRecord) const;
+    struct Loss;
     bool IsOuterLayer(Int3 cell) const { return glm::any(glm::equal(cell, Int3{0})) || glm::any(glm::equal(cell, Dims - 1)); }
-    void HeatRim(Int3 cell, VoxelType type, float nearness, bool inZone);
+    void Warm(Int3 cell, int level, bool clean);
+    void TakeOut(Int3 cell, VoxelType type, Loss& loss);
     void ClearCell(Int3 cell);
-    void AfterRemoval(int removed, bool relight, Vec3 centre, float reach, const SeveredCable& cable);
+    void AfterLoss(const Loss& loss, bool large, Vec3 centre, float reach);
     int CoreBudget();
     int ApplyBossCoreShock(Vec3 impact, int count);
     void RaiseCoreDestroyed();

@@ -1,10 +1,8 @@
-#include "game/voxels/CellBox.h"
-
 #include "engine/core/SceneObject.h"
+#include "game/voxels/CellBox.h"
 #include "game/voxels/KorvaneLayers.h"
-#include "game/voxels/SeveredCable.h"
 #include "game/voxels/VoxelLightVolume.h"
-#include "game/voxels/VoxelWorld.h"
+#include "game/voxels/VoxelWorldLoss.h"
 
 namespace Korvane::Voxels {
 
@@ -36,6 +34,23 @@ private:
     Vec3 a, along;
     float scale;
 };
+
+/// How far the open shot reaches into each material, where it would reach `radius` into one of hardness 1. What stands
+/// around a boss core muffles all but the rail.
+std::array<float, 256> ReachByMaterial(float radius, float least, bool boss)
+{
+    using enum VoxelWorld::ShotKind;
+    const auto shot = VoxelWorld::shot;
+    std::array<float, 256> reach;
+    for (int type = 0; type < 256; ++type) {
+        const bool core = type == static_cast<int>(VoxelType::RobotCore), shell = boss && !core;
+        const float own = VoxelPalette::Hardness[type], hardness = shell && shot != Rail ? own : std::min(own, VoxelWorld::HardnessCap);
+        reach[type] = std::max(radius / std::max(hardness, 0.1f) * (shell && shot != None && shot != Rail ? BossShell : 1), least);
+        if (core && shot == Rail)
+            reach[type] = std::max(reach[type], radius * VoxelWorld::RailCoreReach);
+    }
+    return reach;
+}
 
 } // namespace
 
@@ -142,25 +157,14 @@ int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVox
     if (box.IsEmpty())
         return 0;
 
-    std::array<float, 256> reach; // into each material, in cells
-    for (int type = 0; type < 256; ++type) {
-        const bool core = type == static_cast<int>(VoxelType::RobotCore), shell = !core && IsBoss();
-        const float hardness = shell && shot != ShotKind::Rail ? VoxelPalette::Hardness[type] : std::min(VoxelPalette::Hardness[type], HardnessCap);
-        const bool muffled = shell && shot != ShotKind::None && shot != ShotKind::Rail;
-        reach[type] = std::max(cells / std::max(hardness, 0.1f) * (muffled ? BossShell : 1), least);
-        if (core && shot == ShotKind::Rail)
-            reach[type] = std::max(reach[type], cells * RailCoreReach);
-    }
-
+    const std::array<float, 256> reach = ReachByMaterial(cells, least, IsBoss());
     EnsureCanMutate();
     const Vec3 middle = (a + b) * 0.5f;
     const float halfLength = glm::distance(a, b) * 0.5f, changedReach = halfLength + bound * voxelSize;
     const bool nearProtected = HasProtectedOverlap(middle, changedReach);
-    const int budget = CoreBudget();
+    const int budget = CoreBudget(), coresBefore = currentCoreCount;
     const bool rationed = budget != INT_MAX;
-    int removed = 0, coresCarved = 0;
-    bool lampGone = false;
-    SeveredCable cable;
+    Loss loss{carved, maxRecord};
 
     const auto skips = [&](int x, int y, int z) { // rows of one material that lie out of its reach, as most do
         constexpr float HalfRow = ChunkSize / 2;
@@ -181,36 +185,32 @@ int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVox
         if (distance > reach[byte] + HeatBand || Unbreakable(type, Index(cell)) || (nearProtected && IsProtectedCell(cell)))
             return;
         const bool inZone = HasSolidZones() && InSolidZone(cell, type);
-        if (distance > reach[byte] || inZone) {
-            HeatRim(cell, type, 1 - std::max(distance - reach[byte], 0.0f) / HeatBand, inZone);
+        if (distance > reach[byte] || inZone) { // the rim glows, the more the nearer it lies
+            const float nearness = 1 - std::max(distance - reach[byte], 0.0f) / HeatBand;
+            const int fresh = ColdCarve ? 0 : static_cast<int>((0.55f + 0.45f * nearness) * 127);
+            Warm(cell, std::max(heat.Get(cell.x, cell.y, cell.z) >> 1, fresh), inZone || dynamicBody || VoxelLightVolume::IsGiEmitter(type));
             return;
         }
         if (outsideSolid && IsOuterLayer(cell))
             return;
-        if (type == VoxelType::RobotCore) {
-            if (rationed && coreBudget == 0)
+        if (type == VoxelType::RobotCore && rationed) {
+            if (coreBudget == 0)
                 return;
-            coreBudget -= rationed;
-            currentCoreCount = std::max(currentCoreCount - 1, 0);
-            ++coresCarved;
+            --coreBudget;
         }
-        if (type == VoxelType::Conduit)
-            cable.Cut(VoxelCenterWorld(cell));
-        RecordCarved(cell, type, carved, maxRecord);
-        lampGone |= VoxelLightVolume::IsGiEmitter(type);
-        ClearCell(cell);
-        ++removed;
+        TakeOut(cell, type, loss);
     });
-    if (removed == 0)
+    if (loss.cells == 0)
         return 0;
 
     if (IsBoss() && rationed && coreBudget > 0) {
-        const int shaken = ApplyBossCoreShock(from, std::min(coreBudget, std::max(Round((budget - coresCarved) * ShockShare), 1)));
+        const int missed = budget - (coresBefore - currentCoreCount);
+        const int shaken = ApplyBossCoreShock(from, std::min(coreBudget, std::max(Round(missed * ShockShare), 1)));
         coreBudget -= shaken;
-        removed += shaken;
+        loss.cells += shaken;
     }
-    AfterRemoval(removed, radius >= RelightRadius || lampGone || removed >= RelightCells, middle, changedReach, cable);
-    return removed;
+    AfterLoss(loss, radius >= RelightRadius || loss.cells >= RelightCells, middle, changedReach);
+    return loss.cells;
 }
 
 /// Whether a whole page of a large terrain is air, or rock that nothing breaks.
@@ -228,10 +228,17 @@ void VoxelWorld::RememberHit(Vec3 a, Vec3 b, float radius)
     lastHitRadius = radius;
 }
 
-void VoxelWorld::RecordCarved(Int3 cell, VoxelType type, std::vector<CarvedVoxel>* carved, int maxRecord) const
+void VoxelWorld::TakeOut(Int3 cell, VoxelType type, Loss& loss)
 {
-    if (carved && static_cast<int>(carved->size()) < maxRecord)
-        carved->push_back({VoxelCenterWorld(cell), type, voxelSize, ShadeAt(cell, type)});
+    if (loss.carved && static_cast<int>(loss.carved->size()) < loss.maxRecord)
+        loss.carved->push_back({VoxelCenterWorld(cell), type, voxelSize, ShadeAt(cell, type)});
+    if (type == VoxelType::RobotCore)
+        currentCoreCount = std::max(currentCoreCount - 1, 0);
+    if (type == VoxelType::Conduit)
+        loss.cable.Cut(VoxelCenterWorld(cell));
+    loss.lampGone |= VoxelLightVolume::IsGiEmitter(type);
+    ++loss.cells;
+    ClearCell(cell);
 }
 
 void VoxelWorld::ClearCell(Int3 cell)
@@ -241,27 +248,16 @@ void VoxelWorld::ClearCell(Int3 cell)
     MarkDirty(cell, true);
 }
 
-/// The rim of a hole glows, the more the nearer it lies (1), and stays black.
-void VoxelWorld::HeatRim(Int3 cell, VoxelType type, float nearness, bool inZone)
-{
-    const uint8_t old = heat.Get(cell.x, cell.y, cell.z);
-    const int fresh = ColdCarve ? 0 : static_cast<int>(Clamp01(0.55f + 0.45f * nearness) * 127);
-    const bool clean = inZone || dynamicBody || VoxelLightVolume::IsGiEmitter(type);
-    heat.Set(cell, static_cast<uint8_t>(std::max(old >> 1, fresh) << 1 | (clean ? old & 1 : 1)));
-    FlagChunk(cell / ChunkSize, false);
-    MarkHot(cell);
-}
-
 /// What every hole entails: new light, sparks from cut cables, pieces that nothing holds any more.
-void VoxelWorld::AfterRemoval(int removed, bool relight, Vec3 centre, float reach, const SeveredCable& cable)
+void VoxelWorld::AfterLoss(const Loss& loss, bool large, Vec3 centre, float reach)
 {
-    SolidCount -= removed;
+    SolidCount -= loss.cells;
     if (!dynamicBody) {
-        if (relight && !ExcludeFromLightBake)
+        if ((large || loss.lampGone) && !ExcludeFromLightBake)
             VoxelLightVolume::InvalidateWorldRegion(centre, reach);
-        cable.Discharge(centre);
+        loss.cable.Discharge(centre);
     }
-    if (connectivity != Voxels::Connectivity::None && IsInitialized()) {
+    if (connectivity != Voxels::Connectivity::None) {
         if (DeferConnectivity)
             connectivityPending = true;
         else

@@ -5,9 +5,8 @@
 #include "engine/render/Camera.h"
 #include "game/voxels/CellBox.h"
 #include "game/voxels/KorvaneLayers.h"
-#include "game/voxels/SeveredCable.h"
 #include "game/voxels/VoxelLightVolume.h"
-#include "game/voxels/VoxelWorld.h"
+#include "game/voxels/VoxelWorldLoss.h"
 
 namespace Korvane::Voxels {
 
@@ -26,6 +25,15 @@ void VoxelWorld::MarkHot(Int3 cell)
     Chunk& chunk = chunks[ChunkIndex(cell.x / ChunkSize, cell.y / ChunkSize, cell.z / ChunkSize)];
     hotChunks += !chunk.hot;
     chunk.hot = true;
+}
+
+/// Gives a cell its heat level. It is black from then on, unless it stays clean.
+void VoxelWorld::Warm(Int3 cell, int level, bool clean)
+{
+    const int scorched = clean ? heat.Get(cell.x, cell.y, cell.z) & 1 : 1;
+    heat.Set(cell, static_cast<uint8_t>(level << 1 | scorched));
+    FlagChunk(cell / ChunkSize, false);
+    MarkHot(cell);
 }
 
 // ---- Melting --------------------------------------------------------------------------------------------------------
@@ -56,9 +64,7 @@ int VoxelWorld::MeltSphere(Vec3 centre, float radius, float tickSeconds, std::ve
 
     EnsureCanMutate();
     const bool nearProtected = HasProtectedOverlap(centre, changedReach);
-    int melted = 0;
-    bool lampGone = false;
-    SeveredCable cable;
+    Loss loss{carved, maxRecord};
     box.Each([&](int x, int y, int z) { return NothingToCarve(x, y, z); }, [&](Int3 cell) {
         const auto type = static_cast<VoxelType>(voxels.Get(cell.x, cell.y, cell.z));
         const float distance = glm::distance(Vec3(cell), middle);
@@ -69,25 +75,14 @@ int VoxelWorld::MeltSphere(Vec3 centre, float radius, float tickSeconds, std::ve
         const float added = std::ceil((1 - 0.35f * distance / std::max(reach, 0.001f)) * rate * tickSeconds);
         const uint8_t old = heat.Get(cell.x, cell.y, cell.z);
         const int level = (old >> 1) + static_cast<int>(glm::clamp(added, 0.0f, static_cast<float>(Molten)));
-        const bool lamp = VoxelLightVolume::IsGiEmitter(type);
-        if (level < Molten) {
-            heat.Set(cell, static_cast<uint8_t>(level << 1 | (lamp || dynamicBody ? old & 1 : 1)));
-            FlagChunk(cell / ChunkSize, false);
-            MarkHot(cell);
-            return;
-        }
-        if (type == VoxelType::RobotCore)
-            currentCoreCount = std::max(currentCoreCount - 1, 0);
-        if (type == VoxelType::Conduit)
-            cable.Cut(VoxelCenterWorld(cell));
-        RecordCarved(cell, type, carved, maxRecord);
-        lampGone |= lamp;
-        ClearCell(cell);
-        ++melted;
+        if (level < Molten)
+            Warm(cell, level, dynamicBody || VoxelLightVolume::IsGiEmitter(type));
+        else
+            TakeOut(cell, type, loss);
     });
-    if (melted > 0)
-        AfterRemoval(melted, lampGone || melted > RelightMelted, centre, changedReach, cable);
-    return melted;
+    if (loss.cells > 0)
+        AfterLoss(loss, loss.cells > RelightMelted, centre, changedReach);
+    return loss.cells;
 }
 
 // ---- Where there is rock and where there is air ---------------------------------------------------------------------

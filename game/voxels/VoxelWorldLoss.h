@@ -1,0 +1,16 @@
+#pragma once
+#include "game/voxels/SeveredCable.h"
+#include "game/voxels/VoxelWorld.h"
+
+namespace Korvane::Voxels {
+
+/// What one hit takes out of a world, for its caller and for what follows from it.
+struct VoxelWorld::Loss {
+    std::vector<CarvedVoxel>* carved = nullptr; ///< the caller's list, or none
+    int maxRecord = 0;
+    int cells = 0;
+    bool lampGone = false; ///< one of them lit its surroundings
+    SeveredCable cable;
+};
+
+} // namespace Korvane::Voxels
