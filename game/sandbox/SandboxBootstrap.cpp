@@ -14,6 +14,7 @@
 #include "game/flight/ShipFlightController.h"
 #include "game/flight/ShipTrail.h"
 #include "game/fx/VoxelDebrisPool.h"
+#include "game/fx/WhiteHot.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/campaign/CampaignSpawnPoint.h"
 #include "game/gameplay/campaign/PlayerVitals.h"
@@ -242,6 +243,7 @@ void SandboxBootstrap::BuildLayout()
 
 void SandboxBootstrap::Clear()
 {
+    FX::WhiteHot::Clear();
     if (!root)
         return;
     root->SetActive(false);

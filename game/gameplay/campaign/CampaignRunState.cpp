@@ -70,6 +70,7 @@ void CampaignRunState::ChartNextPlanet()
     activeSector = 1;
     completedSectors.clear();
     dronesLost = 0;
+    arsenal.ClearGuns();
     ClearSectorTransientState();
     hull = 270;
     shield = 100;
@@ -86,6 +87,7 @@ void CampaignRunState::ResetAll()
     currentPlanet = activeSector = 1;
     completedSectors.clear();
     dronesLost = 0;
+    arsenal.Clear();
     generatedPlanet = 0;
     pendingSpawnId.clear();
     hasCheckpoint = hasVitalsSnapshot = false;

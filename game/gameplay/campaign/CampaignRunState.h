@@ -2,16 +2,12 @@
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
 #include "game/Korvane.h"
+#include "game/weapons/Arsenal.h"
 
 #include <map>
-#include <memory>
 #include <set>
 #include <string>
 #include <vector>
-
-namespace Korvane::Weapons {
-class Arsenal;
-}
 
 namespace Korvane::Gameplay {
 
@@ -26,7 +22,7 @@ public:
     std::set<int> completedSectors;
     int dronesLost = 0;
     std::map<std::string, int> sceneSeeds;
-    std::shared_ptr<Weapons::Arsenal> arsenal;
+    Weapons::Arsenal arsenal; ///< what the pilot flies with while the run is active
 
     std::string pendingSpawnId; ///< where the next level entry puts the pilot
     bool hasCheckpoint = false;

@@ -5,6 +5,7 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/flight/ShipTrail.h"
+#include "game/fx/FxSystem.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/campaign/MissionController.h"
 
@@ -49,6 +50,7 @@ void PlayerVitals::TakeDamage(float amount, Vec3 from)
     LastHitFrom = from;
     LastHitHull = rest > 0;
     Mark(from, LastHitHull);
+    Shake(LastHitHull ? 0.7f : 0.3f);
     KorvaneAudio::Play2D(LastHitHull ? SoundId::HullHit : SoundId::ShieldHit);
     if (Dead())
         Die();
@@ -67,6 +69,11 @@ void PlayerVitals::Die()
     SetAlive(false);
     if (auto* run = CampaignRunState::Instance(); run && run->Active)
         run->ConsumeDroneLife();
+    if (auto* effects = FX::FxSystem::Instance()) {
+        effects->Flash(Pose().Position(), {1, 0.4f, 0.15f, 1}, 30, 10, 0.6f);
+        effects->Sparks(Pose().Position(), Up, 120, {1, 0.5f, 0.2f, 1}, 3, 14, 1.6f);
+    }
+    Shake(1.5f);
     KorvaneAudio::Play2D(SoundId::ShipDestroyed);
     KorvaneAudio::Play2D(SoundId::StaticBurst);
     Died();
@@ -90,6 +97,12 @@ void PlayerVitals::Update()
 {
     if (!Dead() && Time::Now() > LastHitTime + regenDelay)
         Shield = std::min(maxShield, Shield + regenRate * Time::Delta());
+}
+
+void PlayerVitals::Shake(float amount)
+{
+    if (auto* craft = Object().Get<Flight::ShipFlightController>())
+        craft->AddShake(amount);
 }
 
 void PlayerVitals::SetAlive(bool alive)

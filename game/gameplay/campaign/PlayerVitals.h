@@ -42,6 +42,7 @@ protected:
 
 private:
     void SetAlive(bool alive);
+    void Shake(float amount);
     void Mark(Vec3 from, bool hull);
     void Die();
 };

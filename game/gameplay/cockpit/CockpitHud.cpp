@@ -4,6 +4,7 @@
 #include "engine/core/Time.h"
 #include "engine/gui/Gui.h"
 #include "game/controls/Pad.h"
+#include "game/flight/ShipFlightController.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/campaign/ExitPortal.h"
 #include "game/gameplay/campaign/MissionController.h"
@@ -15,19 +16,20 @@
 namespace Korvane::Gameplay {
 namespace {
 
-constexpr Color Cyan{0.45f, 0.9f, 1, 0.9f}, Dim{0.45f, 0.9f, 1, 0.28f}, Red{1, 0.25f, 0.16f, 0.95f}, Amber{1, 0.66f, 0.25f, 0.95f};
+constexpr Color Cyan{0.45f, 0.9f, 1, 0.9f}, Faint{0.45f, 0.9f, 1, 0.25f}, Red{1, 0.25f, 0.16f, 0.95f}, Amber{1, 0.66f, 0.25f, 0.95f};
 constexpr float BannerSeconds = 4.5f, HitSeconds = 0.5f;
 constexpr float Edge = 36; // free space along the picture's sides
 
 Color Faded(Color color, float share) { return {Vec3(color), color.a * share}; }
 
+constexpr int Ticks = 24;
+constexpr float Step = 8, GaugeWidth = Ticks * Step - 3;
+
 /// A row of short ticks: more telling at a glance than a plain bar.
 void Gauge(Vec2 at, std::string_view name, float value, float most, Color color)
 {
-    constexpr int Ticks = 24;
-    constexpr float Step = 8;
     Gui::Label({at.x, at.y, 120, 18}, name, {.size = 12, .color = Faded(color, 0.75f)});
-    Gui::Label({at.x, at.y, Ticks * Step - 3, 18}, fmt::format("{:.0f}", std::ceil(value)), {.size = 15, .bold = true, .anchor = Anchor::TopRight, .color = color});
+    Gui::Label({at.x, at.y, GaugeWidth, 18}, fmt::format("{:.0f}", std::ceil(value)), {.size = 15, .bold = true, .anchor = Anchor::TopRight, .color = color});
     for (int i = 0; i < Ticks; ++i)
         Gui::Box({at.x + i * Step, at.y + 20, Step - 3, 7}, i < Ceil(value / most * Ticks) ? color : Faded(color, 0.18f));
 }
@@ -42,6 +44,7 @@ void Centred(float y, std::string_view text, int size, Color color)
 void CockpitHud::Started()
 {
     vitals = Object().GetInParents<PlayerVitals>();
+    craft = Object().GetInParents<Flight::ShipFlightController>();
     ResetRun();
 }
 
@@ -53,6 +56,8 @@ void CockpitHud::Gui()
         DrawVitals(*vitals);
     if (vitals && !vitals->Dead())
         DrawCrosshair({Gui::Width() / 2, Gui::Height() / 2});
+    if (craft)
+        DrawFlight(*craft);
     if (const auto* mission = MissionController::Current())
         DrawMission(*mission);
     else if (vitals && vitals->Dead())
@@ -80,6 +85,13 @@ void CockpitHud::DrawVitals(const PlayerVitals& pilot)
     const float hit = 1 - (Time::Now() - pilot.LastHitTime) / HitSeconds;
     if (hit > 0)
         Gui::Edge({0, 0, Gui::Width(), Gui::Height()}, Faded(pilot.LastHitHull ? Red : Cyan, hit), 10);
+}
+
+void CockpitHud::DrawFlight(const Flight::ShipFlightController& ship)
+{
+    const Vec2 corner{Gui::Width() - Edge - GaugeWidth, Gui::Height() - Edge};
+    Gauge({corner.x, corner.y - 32}, "SPEED", ship.Speed(), ship.topSpeed * ship.afterburner, Cyan);
+    Gui::Label({corner.x, corner.y - 54, GaugeWidth, 18}, "HEADLIGHT", {.size = 12, .anchor = Anchor::TopRight, .color = ship.HeadlightOn() ? Cyan : Faint});
 }
 
 void CockpitHud::DrawMission(const MissionController& mission)

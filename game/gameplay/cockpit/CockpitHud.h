@@ -5,6 +5,10 @@
 
 #include <string_view>
 
+namespace Korvane::Flight {
+class ShipFlightController;
+}
+
 namespace Korvane::Gameplay {
 
 class MissionController;
@@ -22,11 +26,13 @@ protected:
 private:
     void DrawCrosshair(Vec2 centre);
     void DrawVitals(const PlayerVitals& vitals);
+    void DrawFlight(const Flight::ShipFlightController& ship);
     void DrawMission(const MissionController& mission);
     void DrawEnd(std::string_view title, Color color);
     void DrawMessages();
 
     Ref<PlayerVitals> vitals;
+    Ref<Flight::ShipFlightController> craft;
     float runBegan = 0;
 };
 

@@ -4,8 +4,10 @@
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/fx/FxSystem.h"
 #include "game/gameplay/campaign/ScanTarget.h"
 #include "game/voxels/VoxelWorld.h"
+#include "game/weapons/WeaponPalette.h"
 
 namespace Korvane::Gameplay {
 namespace {
@@ -93,6 +95,12 @@ void ReactorCore::Detonate(Vec3 corePos)
         glow->SetEnabled(false);
     if (hum)
         hum->Stop();
+    if (auto* effects = FX::FxSystem::Instance()) {
+        effects->Flash(corePos, blastColor, 80, 30, 1.2f);
+        effects->Flash(corePos + Up, Weapons::WeaponPalette::Light, 40, 20, 0.6f);
+        effects->Sparks(corePos, Up, 260, blastColor, 4, 22, 2);
+        effects->Sparks(corePos, Up, 120, {1, 0.6f, 0.25f, 1}, 3, 16, 2);
+    }
     KorvaneAudio::PlayAt(SoundId::ReactorBlast, corePos);
     Destroyed(*this);
 }

@@ -4,12 +4,14 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/physics/Bodies.h"
+#include "game/fx/FxSystem.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {
 namespace {
 
 constexpr float TurnDegreesPerSecond = 125;
+constexpr Color UlmecPurple{0.72f, 0.18f, 1, 1};
 
 } // namespace
 
@@ -39,6 +41,11 @@ void RobotDrone::TurnToward(Vec3 point)
         homeRot = RotateToward(homeRot, LookRotation(flat), TurnDegreesPerSecond * Time::Delta());
 }
 
-void RobotDrone::Burst(Vec3) { SetEnabled(false); }
+void RobotDrone::Burst(Vec3 corePos)
+{
+    if (auto* effects = FX::FxSystem::Instance(); effects && !externallyDriven)
+        effects->Explosion(corePos, 1, UlmecPurple);
+    SetEnabled(false);
+}
 
 } // namespace Korvane::Gameplay
