@@ -1,4 +1,5 @@
 #include "engine/core/Random.h"
+#include "engine/core/Time.h"
 #include "engine/physics/Bodies.h"
 #include "engine/physics/Queries.h"
 #include "tests/Cells.h"
@@ -218,8 +219,39 @@ TEST(LoosePiece, CarriesCellsOfTwoSizesAndABoxAsOneBody)
     EXPECT_NEAR(body.Position().y, 1.5f, 0.02f);
     body.SetKinematic(false);
     EXPECT_EQ(body.Velocity(), Zero);
-    body.Blow(body.CentreOfMass() - Vec3{0, 1, 0}, 5, 10, 0.35f);
+    body.Blow(body.Position() - Vec3{-1, 1.5f, -1}, 5, 10, 0.35f); // a metre below its foot
     EXPECT_NEAR(body.Velocity().y, 8, 0.01f);
     play.Frames(10);
     EXPECT_GT(body.Position().y, 2);
+}
+
+TEST(LoosePiece, RidesOnAKinematicBodyAndSoDoesATurret)
+{
+    Play play(false, 1.0f / 100); // frames and steps apart
+    SceneObject& lift = SceneObject::Create("Lift");
+    lift.Add<BoxCollider>().Set(Zero, {4, 0.5f, 4});
+    SceneObject& turret = SceneObject::Create("Turret", lift);
+    turret.Pose().SetLocalPosition({1.5f, 0.5f, 1.5f});
+    turret.Add<SphereCollider>().Set(Zero, 0.25f);
+    turret.Add<LooseBody>().SetKinematic(true); // made before what carries it
+    lift.Add<LooseBody>().SetKinematic(true);
+
+    struct Motor : Component {
+        void FixedUpdate() override { Pose().Translate({0, 2 * Time::Delta(), 0}); }
+    };
+    SceneObject& crate = SceneObject::Create("Crate");
+    crate.Pose().SetPosition({-1, 0.76f, -1});
+    crate.Add<BoxCollider>().Set(Zero, Vec3{1});
+    LooseBody& load = crate.Add<LooseBody>();
+    play.Seconds(4);
+    ASSERT_TRUE(load.IsAsleep());
+
+    lift.Add<Motor>();
+    play.Seconds(5);
+    const float height = lift.Get<LooseBody>()->Position().y;
+    EXPECT_NEAR(height, 10, 0.1f);
+    EXPECT_NEAR(load.Position().y, height + 0.75f, 0.03f);
+    EXPECT_NEAR(load.Velocity().y, 2, 0.05f);
+    EXPECT_LT(glm::distance(turret.Pose().LocalPosition(), {1.5f, 0.5f, 1.5f}), 1e-4f);
+    EXPECT_TRUE(Physics::Overlaps({1.5f, height + 0.5f, 1.5f}, 0.1f));
 }

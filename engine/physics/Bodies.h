@@ -51,7 +51,7 @@ public:
     /// Metres a second that a push of one newton second at this point, along this direction, adds there.
     float Yields(Vec3 at, Vec3 direction) const;
     void ChangeVelocity(Vec3 by) { SetVelocity(velocity + by); }
-    /// Thrown outward from a blast: `speed` at its centre falling to nothing at `radius`, as if the blast lay
+    /// Thrown outward from a blast: `speed` for what it touches, falling to nothing at `radius`, as if the blast lay
     /// `upward` metres lower.
     void Blow(Vec3 from, float radius, float speed, float upward);
 
@@ -62,6 +62,7 @@ protected:
     void Disabled() override;
 
     virtual Vec3 LocalCentre() const { return Vec3{0}; } ///< of mass, from the object's origin
+    virtual float DistanceTo(Vec3 point) const { return glm::distance(Position(), point); }
     /// The spin that a turning push about the centre of mass adds.
     virtual Vec3 SpinBy(Vec3 turningPush) const = 0;
     uint32_t Layers() const; ///< those that it meets
@@ -99,6 +100,7 @@ private:
     mutable uint32_t shownVersion = 0; ///< the transform's, when it was last looked at
     mutable At shown;
     mutable bool arrived = false; ///< the last step is over, none of the next one's motion has begun
+    mutable bool rides = false;   ///< it is fixed to another body's object and goes where that goes
 
     struct Felt {
         Ref<Collider> other;
@@ -172,6 +174,7 @@ private:
 
     LoosePiece& Piece() const;
     Vec3 LocalCentre() const override;
+    float DistanceTo(Vec3 point) const override;
     Vec3 SpinBy(Vec3 turningPush) const override;
     /// Where it touches the shapes of another body, or of the level.
     void FindContacts(const LooseBody* with, float seconds, std::vector<BallContact>& contacts);

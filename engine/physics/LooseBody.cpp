@@ -27,6 +27,11 @@ LoosePiece& LooseBody::Piece() const
 
 Vec3 LooseBody::LocalCentre() const { return Piece().shape.centre; }
 
+float LooseBody::DistanceTo(Vec3 point) const
+{
+    return std::sqrt(PieceShape::BoxOf(*this).SquaredDistance(glm::conjugate(Rotation()) * (point - Position())));
+}
+
 Vec3 LooseBody::SpinBy(Vec3 turningPush) const
 {
     return now.rotation * (glm::conjugate(now.rotation) * turningPush / (Piece().Inertia() * mass));
@@ -35,7 +40,9 @@ Vec3 LooseBody::SpinBy(Vec3 turningPush) const
 void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<BallContact>& contacts)
 {
     constexpr float Touching = 0.005f; // metres; closer counts as a touch that is told
-    const Vec3 way = (velocity - (with ? with->velocity : Zero)) * seconds;
+    // A kinematic body has made its way for this step; loose ones move together.
+    const bool arrives = with && with->kinematic;
+    const Vec3 way = (velocity - (with && !arrives ? with->velocity : Zero)) * seconds;
     const BallFlight flight{piece->shape.balls, now.position, glm::mat3_cast(now.rotation), CentreOfMass(), way, spin * seconds};
 
     btVector3 min, max;
@@ -53,6 +60,9 @@ void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<B
             return true;
         const size_t first = contacts.size();
         collider.Hold(flight, contacts);
+        if (arrives) // the solver means it to move on from here
+            for (size_t i = first; i < contacts.size(); ++i)
+                contacts[i].distance += glm::dot(with->PointVelocity(contacts[i].point), contacts[i].normal) * seconds;
         const auto deepest = std::min_element(contacts.begin() + first, contacts.end(), [](auto& a, auto& b) { return a.distance < b.distance; });
         if (deepest != contacts.end() && deepest->distance < Touching) {
             const Vec3 its = with ? with->PointVelocity(deepest->point) : Zero;

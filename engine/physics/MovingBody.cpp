@@ -40,6 +40,8 @@ void MovingBody::Disabled()
 
 void MovingBody::SetVelocity(Vec3 to)
 {
+    if (kinematic)
+        return;
     velocity = to;
     if (to != Zero)
         Wake();
@@ -47,6 +49,8 @@ void MovingBody::SetVelocity(Vec3 to)
 
 void MovingBody::SetSpin(Vec3 to)
 {
+    if (kinematic)
+        return;
     spin = to;
     if (to != Zero)
         Wake();
@@ -82,18 +86,15 @@ void MovingBody::ResetPose(Vec3 toPosition, Quat toRotation)
 
 void MovingBody::Push(Vec3 impulse, Vec3 at)
 {
-    if (kinematic)
-        return;
     SetVelocity(velocity + impulse / std::max(mass, 1e-6f));
     SetSpin(spin + SpinBy(glm::cross(at - CentreOfMass(), impulse)));
 }
 
 void MovingBody::Blow(Vec3 from, float radius, float speed, float upward)
 {
-    const Vec3 middle = CentreOfMass();
-    const float distance = glm::distance(from, middle);
+    const float distance = DistanceTo(from);
     if (distance < radius)
-        ChangeVelocity(Normalised(middle - from + Up * upward) * (speed * (1 - distance / radius)));
+        ChangeVelocity(Normalised(CentreOfMass() - from + Up * upward) * (speed * (1 - distance / radius)));
 }
 
 float MovingBody::Yields(Vec3 at, Vec3 direction) const
@@ -149,6 +150,7 @@ void MovingBody::NoticeHand() const
     if (pose.Version() == shownVersion)
         return;
     shownVersion = pose.Version();
+    rides = kinematic && Object().Parent() && Object().Parent()->GetInParents<MovingBody>();
     const At found{pose.Position(), pose.Rotation()};
     if (found == shown)
         return; // only its scale changed
@@ -167,7 +169,7 @@ void MovingBody::NoticeHand() const
 
 void MovingBody::Show(const At& at)
 {
-    if (at == shown && Pose().Version() == shownVersion)
+    if (rides || (at == shown && Pose().Version() == shownVersion))
         return;
     Pose().SetPose(at.position, at.rotation);
     shownVersion = Pose().Version();

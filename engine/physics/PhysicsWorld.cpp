@@ -119,6 +119,7 @@ void PhysicsWorld::ShowBetween(float share)
 void PhysicsWorld::Clear()
 {
     begun.clear();
+    ColliderTree::The().TakeDisturbed();
     for (int a = 0; a < 32; ++a)
         for (int b = a; b < 32; ++b)
             Physics::IgnoreLayers(a, b, false);
