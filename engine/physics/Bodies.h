@@ -178,6 +178,7 @@ private:
     Vec3 SpinBy(Vec3 turningPush) const override;
     /// Where it touches the shapes of another body, or of the level.
     void FindContacts(const LooseBody* with, float seconds, std::vector<BallContact>& contacts);
+    void Approach(const Collider& collider, BallFlight flight, std::vector<BallContact>& contacts) const;
     void FeelTrigger(Collider& trigger, const BallFlight& flight);
 
     std::unique_ptr<LoosePiece> piece; ///< the solver's side

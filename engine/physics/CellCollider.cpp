@@ -99,31 +99,40 @@ void CellCollider::Hold(const BallFlight& piece, std::vector<BallContact>& conta
 
 void CellCollider::Describe(PieceBuilder& piece) const
 {
+    constexpr int Block = 8;
+    for (int z = 0; z < grid.Cells().z; z += Block)
+        for (int y = 0; y < grid.Cells().y; y += Block)
+            for (int x = 0; x < grid.Cells().x; x += Block) {
+                for (int row = 0; row < Block * Block; ++row)
+                    DescribeRow(piece, {x, y + row % Block, z + row / Block}, Block);
+                piece.EndCluster();
+            }
+}
+
+void CellCollider::DescribeRow(PieceBuilder& piece, Int3 first, int length) const
+{
+    const int chunk = first.x >> 4, y = first.y, z = first.z;
+    const uint32_t row = grid.Row(chunk, y, z), here = row & ((1u << length) - 1) << (first.x & 15);
+    if (!here)
+        return;
+    const uint32_t wide = row << 1 | grid.IsSolid(chunk * 16 - 1, y, z) | static_cast<uint32_t>(grid.IsSolid(chunk * 16 + 16, y, z)) << 17;
+    const uint32_t covered = wide & wide >> 2 & grid.Row(chunk, y - 1, z) & grid.Row(chunk, y + 1, z) & grid.Row(chunk, y, z - 1) & grid.Row(chunk, y, z + 1);
+
     // A little smaller than the cells, so that a piece can leave the hole that it broke from.
     constexpr float Shrunk = 0.92f;
     const int parts = std::max(1, static_cast<int>(std::ceil(place.unit * 0.5f / PieceBuilder::LargestBall - 0.01f)));
-    const float radius = 0.5f * Shrunk * place.unit / parts, volume = place.unit * place.unit * place.unit;
-
-    for (int z = 0; z < grid.Cells().z; ++z)
-        for (int y = 0; y < grid.Cells().y; ++y)
-            for (int chunk = 0; chunk < grid.Chunks().x; ++chunk) {
-                const uint32_t row = grid.Row(chunk, y, z);
-                if (!row)
-                    continue;
-                const uint32_t wide = row << 1 | grid.IsSolid(chunk * 16 - 1, y, z) | static_cast<uint32_t>(grid.IsSolid(chunk * 16 + 16, y, z)) << 17;
-                const uint32_t covered = wide & wide >> 2 & grid.Row(chunk, y - 1, z) & grid.Row(chunk, y + 1, z) & grid.Row(chunk, y, z - 1) & grid.Row(chunk, y, z + 1);
-                for (uint32_t left = row; left; left &= left - 1) {
-                    const int x = chunk * 16 + std::countr_zero(left);
-                    const Vec3 cell{x, y, z};
-                    piece.Mass(volume, place.PointOut(cell + 0.5f), place.unit * place.unit / 12);
-                    if (covered >> (x & 15) & 1)
-                        continue;
-                    for (int part = 0; part < parts * parts * parts; ++part) {
-                        const Vec3 within{part % parts, part / parts % parts, part / parts / parts};
-                        piece.Ball(place.PointOut(cell + (within + 0.5f) / static_cast<float>(parts)), radius, (x | y << 9 | z << 18) * 8 + part % 8);
-                    }
-                }
-            }
+    const float radius = 0.5f * Shrunk * place.unit / parts;
+    for (uint32_t left = here; left; left &= left - 1) {
+        const int x = chunk * 16 + std::countr_zero(left);
+        const Vec3 cell{x, y, z};
+        piece.Mass(place.unit * place.unit * place.unit, place.PointOut(cell + 0.5f), place.unit * place.unit / 12);
+        if (covered >> (x & 15) & 1)
+            continue;
+        for (int part = 0; part < parts * parts * parts; ++part) {
+            const Vec3 within{part % parts, part / parts % parts, part / parts / parts};
+            piece.Ball(place.PointOut(cell + (within + 0.5f) / static_cast<float>(parts)), radius, (x | y << 9 | z << 18) * 8 + part % 8);
+        }
+    }
 }
 
 } // namespace Engine

@@ -154,6 +154,8 @@ public:
 private:
     void Settle(Vec3 position, Vec3 scale) override;
 
+    void DescribeRow(PieceBuilder& piece, Int3 first, int length) const;
+
     SolidityGrid grid;
     float cellSize = 0.25f;
 };

@@ -43,7 +43,7 @@ void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<B
     // A kinematic body has made its way for this step; loose ones move together.
     const bool arrives = with && with->kinematic;
     const Vec3 way = (velocity - (with && !arrives ? with->velocity : Zero)) * seconds;
-    const BallFlight flight{piece->shape.balls, now.position, glm::mat3_cast(now.rotation), CentreOfMass(), way, spin * seconds};
+    const BallFlight flight{{}, now.position, glm::mat3_cast(now.rotation), CentreOfMass(), way, spin * seconds};
 
     btVector3 min, max;
     piece->outline.getAabb(piece->rigid.getWorldTransform(), min, max);
@@ -59,7 +59,7 @@ void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<B
         if (!IsStoppedBy(collider))
             return true;
         const size_t first = contacts.size();
-        collider.Hold(flight, contacts);
+        Approach(collider, flight, contacts);
         if (arrives) // the solver means it to move on from here
             for (size_t i = first; i < contacts.size(); ++i)
                 contacts[i].distance += glm::dot(with->PointVelocity(contacts[i].point), contacts[i].normal) * seconds;
@@ -73,11 +73,25 @@ void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<B
     });
 }
 
+/// Lets a shape hold those parts of the piece that come near it.
+void LooseBody::Approach(const Collider& collider, BallFlight flight, std::vector<BallContact>& contacts) const
+{
+    const PieceShape& shape = piece->shape;
+    for (const PieceShape::Cluster& cluster : shape.clusters) {
+        const Vec3 centre = flight.origin + flight.turn * cluster.centre;
+        const float way = glm::length(flight.Motion(centre)) + glm::length(flight.spin) * cluster.radius;
+        if (!collider.Overlaps(centre, cluster.radius + way + BallContact::Margin))
+            continue;
+        flight.balls = std::span(shape.balls).subspan(cluster.first, cluster.end - cluster.first);
+        collider.Hold(flight, contacts);
+    }
+}
+
 void LooseBody::FeelTrigger(Collider& trigger, const BallFlight& flight)
 {
     if (!Meets(trigger))
         return;
-    for (const PieceShape::Ball& ball : flight.balls)
+    for (const PieceShape::Ball& ball : piece->shape.balls)
         if (const Vec3 at = flight.Place(ball); trigger.Overlaps(at, ball.radius))
             return Feel(piece->shape.SolidOf(ball), trigger, at, -Normalised(velocity), glm::length(velocity));
 }

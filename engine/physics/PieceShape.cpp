@@ -41,11 +41,23 @@ void PieceBuilder::Add(Collider& collider)
 {
     shape.solids.push_back(collider);
     collider.Describe(*this);
+    EndCluster();
 }
 
 void PieceBuilder::Ball(Vec3 centre, float radius, int id)
 {
     shape.balls.push_back({(centre - position) * turn, radius, id, static_cast<int>(shape.solids.size()) - 1});
+}
+
+void PieceBuilder::EndCluster()
+{
+    const size_t first = shape.clusters.empty() ? 0 : shape.clusters.back().end, end = shape.balls.size();
+    if (first == end)
+        return;
+    Bounds box;
+    for (size_t i = first; i < end; ++i)
+        box.Add(shape.balls[i].centre);
+    shape.clusters.push_back({box.Centre(), glm::length(box.HalfSize()) + shape.balls[first].radius, first, end});
 }
 
 void PieceBuilder::Mass(float volume, Vec3 middle, float spread)

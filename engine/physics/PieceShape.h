@@ -2,6 +2,7 @@
 #include "engine/core/Math.h"
 #include "engine/core/Ref.h"
 
+#include <span>
 #include <vector>
 
 namespace Engine {
@@ -18,7 +19,14 @@ struct PieceShape {
         int id;    ///< the same from step to step, also while the piece is carved
         int solid; ///< the collider it belongs to
     };
+    /// Neighbours, looked at together only where something is near.
+    struct Cluster {
+        Vec3 centre;
+        float radius;
+        size_t first, end; ///< of `balls`
+    };
     std::vector<Ball> balls;
+    std::vector<Cluster> clusters;
     std::vector<Ref<Collider>> solids;
 
     float volume = 0; ///< cubic metres
@@ -45,6 +53,7 @@ public:
 
     // What colliders tell of themselves, in world space.
     void Ball(Vec3 centre, float radius, int id);
+    void EndCluster(); ///< the balls that follow lie elsewhere
     /// A part of the mass: its volume, its middle, and the mean square of its own width along any axis.
     void Mass(float volume, Vec3 middle, float spread = 0);
 
@@ -57,7 +66,7 @@ private:
 
 /// The balls of a piece on their way through one step.
 struct BallFlight {
-    const std::vector<PieceShape::Ball>& balls;
+    std::span<const PieceShape::Ball> balls;
     Vec3 origin;     ///< the body's place and turn
     Mat3 turn;
     Vec3 pivot;      ///< centre of mass
