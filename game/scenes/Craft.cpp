@@ -16,15 +16,18 @@ namespace {
 
 constexpr float HullRadius = 0.45f, Mass = 3;
 
+/// The lamp stands behind the eye, over its shoulder. Light falls off with the square of the distance: from the nose it
+/// would burn out a wall at two metres and leave the hall dark. A little aside, it also tells the faces of a rock apart.
 Light& AddHeadlight(SceneObject& cockpit)
 {
+    constexpr Vec3 Place{0.4f, 0.7f, -3.8f}, MeetsTheCrosshair{0, 0, 14};
     SceneObject& lamp = SceneObject::Create("Headlight", cockpit);
-    lamp.Pose().SetLocalPosition({0, -0.25f, 0.3f}); // below the eye, so that edges throw a shadow one sees
+    lamp.Pose().SetLocalPose(Place, LookRotation(MeetsTheCrosshair - Place));
     auto& light = lamp.Add<SpotLight>();
-    light.color = {0.85f, 0.93f, 1, 1};
-    light.intensity = 14;
-    light.range = 42;
-    light.innerAngle = 26;
+    light.color = {1, 0.87f, 0.7f, 1};
+    light.intensity = 42;
+    light.range = 70; // so far that walls between lamp and eye don't matter
+    light.innerAngle = 0;
     light.outerAngle = 66;
     return light;
 }
