@@ -5,6 +5,7 @@
 #include "engine/render/Renderer.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/flight/Flare.h"
+#include "game/fx/FxSystem.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/voxels/KorvaneLayers.h"
 
@@ -19,7 +20,10 @@ void FlareLauncher::Launch(const Transform& from, Vec3 inheritVelocity)
     if (!flare)
         return;
     nextLaunch = now + cooldown;
-    flare->Fire(SpawnPoint(from), inheritVelocity + from.Forward() * launchSpeed, lifetime);
+    const Vec3 start = SpawnPoint(from);
+    flare->Fire(start, inheritVelocity + from.Forward() * launchSpeed, lifetime);
+    if (auto* fx = FX::FxSystem::Instance())
+        fx->Flash(start, color, 4, 4, 0.12f);
     KorvaneAudio::Play2D(SoundId::FlareLaunch);
 }
 
