@@ -2,6 +2,8 @@
 
 #include "engine/core/SceneObject.h"
 
+#include <utility>
+
 namespace Engine {
 
 void Transform::Moved()

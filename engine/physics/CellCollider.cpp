@@ -77,7 +77,7 @@ float CellCollider::WayOut(Vec3 centre, float radius, Vec3& direction) const
 
 int CellCollider::PartAt(Vec3 point) const
 {
-    const Int3 chunk = glm::clamp(Int3{glm::floor(place.PointIn(point))} >> 4, Int3{0}, grid.Chunks());
+    const Int3 chunk = glm::clamp(Int3{glm::floor(place.PointIn(point))} >> 4, Int3{0}, grid.Chunks() - 1);
     return chunk.x + grid.Chunks().x * (chunk.y + grid.Chunks().y * chunk.z);
 }
 
@@ -92,7 +92,7 @@ void CellCollider::Hold(const BallFlight& piece, std::vector<BallContact>& conta
         touches.Find(at, motion + glm::cross(spin, at - pivot));
         for (const auto& [normal, distance] : touches) {
             const Vec3 point = at - normal * (ball.radius / place.unit + distance);
-            contacts.push_back({&ball, const_cast<CellCollider*>(this), place.PointOut(point), place.turn * normal, distance * place.unit});
+            contacts.push_back({&ball, this, place.PointOut(point), place.turn * normal, distance * place.unit});
         }
     }
 }

@@ -14,7 +14,7 @@ Collider::~Collider() = default;
 void Collider::Enabled()
 {
     Pose().Listen(*this);
-    ColliderTree::The().Enter(*this);
+    ColliderTree::The().LookAgain(*this);
 }
 
 void Collider::Disabled()
@@ -62,11 +62,8 @@ void Collider::Ignore(Collider& other, bool on)
 
 Bounds Collider::WorldBounds() const
 {
-    if (IsActive())
-        ColliderTree::The().Renew();
-    else
-        const_cast<Collider*>(this)->SettleNow(); // nobody looks after it while it is switched off
-    return bounds;
+    ColliderTree::The().Renew();
+    return IsActive() ? bounds : Bounds{};
 }
 
 void Collider::SettleNow()
@@ -122,7 +119,7 @@ void Collider::Hold(const BallFlight& piece, std::vector<BallContact>& contacts)
             normal = touch.normal;
             distance = -glm::dot(motion, normal) * touch.at;
         }
-        contacts.push_back({&ball, const_cast<Collider*>(this), from - normal * (ball.radius + distance), normal, distance});
+        contacts.push_back({&ball, this, from - normal * (ball.radius + distance), normal, distance});
     }
 }
 

@@ -32,7 +32,7 @@ public:
     bool trigger = false; ///< found only by queries that ask for triggers; never stops anything
     float bounce = 0, friction = 0.6f;
 
-    /// As queries see it: a body's colliders lie where its last step left it, whatever frames show.
+    /// As queries see it: a body's colliders lie where its last step left it, whatever frames show. Empty while switched off.
     Bounds WorldBounds() const;
     /// The body on this object or the nearest parent, which carries the shape; none for fixed geometry.
     MovingBody* Body() const;
@@ -87,8 +87,8 @@ private:
     Bounds bounds;
     btDbvtNode* leaf = nullptr; ///< in the tree of its layer
     int layer = 0;
-    bool stale = false;         ///< listed for the next query to look at
-    Ref<MovingBody> body;       ///< as of the last look
+    bool stale = false;                 ///< listed for the next query to look at
+    Ref<MovingBody> body;               ///< as of the last look
     std::vector<Ref<Collider>> ignored; ///< the other one lists this one too
 };
 
@@ -153,7 +153,6 @@ public:
 
 private:
     void Settle(Vec3 position, Vec3 scale) override;
-
     void DescribeRow(PieceBuilder& piece, Int3 first, int length) const;
 
     SolidityGrid grid;

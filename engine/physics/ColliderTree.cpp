@@ -20,8 +20,6 @@ ColliderTree& ColliderTree::The()
     return *tree;
 }
 
-void ColliderTree::Enter(Collider& collider) { LookAgain(collider); }
-
 void ColliderTree::Leave(Collider& collider)
 {
     if (collider.leaf) {

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <bit>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 namespace Engine {
@@ -17,9 +18,8 @@ class ColliderTree {
 public:
     static ColliderTree& The();
 
-    void Enter(Collider& collider);
+    void LookAgain(Collider& collider); ///< it is new, moved, or changed its shape
     void Leave(Collider& collider);
-    void LookAgain(Collider& collider); ///< it moved or changed its shape
     void Renew()
     {
         if (anyStale.load(std::memory_order_acquire))

@@ -3,6 +3,8 @@
 #include "engine/physics/ColliderTree.h"
 #include "engine/physics/LooseSolver.h"
 
+#include <utility>
+
 namespace Engine {
 
 LooseBody::LooseBody() : piece(std::make_unique<LoosePiece>()) {}

@@ -5,6 +5,8 @@
 #include "engine/physics/ColliderTree.h"
 #include "engine/physics/LooseSolver.h"
 
+#include <utility>
+
 namespace Engine {
 namespace {
 
@@ -14,13 +16,6 @@ constexpr float GentlePush = 2.5f;
 btVector3 ToBullet(Vec3 v) { return {v.x, v.y, v.z}; }
 
 LooseBody* BodyOf(const btCollisionObject& object) { return static_cast<LooseBody*>(object.getUserPointer()); }
-
-/// A push that a point has already given, to begin the next solution with.
-struct OldPush {
-    int id;
-    const void* with;
-    float along, across1, across2;
-};
 
 /// Of all contacts on one side, the four that hold the piece best: far apart, but deep before all.
 struct Holding {
@@ -51,6 +46,22 @@ struct Holding {
         return count;
     }
 };
+
+btManifoldPoint MakePoint(const BallContact& contact, const Collider& own, const btCollisionObject& first, const btCollisionObject& second, bool swapped, float deepest)
+{
+    const float distance = std::max(contact.distance, -deepest);
+    const btVector3 onPiece = ToBullet(contact.point + contact.normal * distance), onOther = ToBullet(contact.point);
+    const btVector3 &onFirst = swapped ? onOther : onPiece, &onSecond = swapped ? onPiece : onOther;
+    btManifoldPoint point(first.getWorldTransform().invXform(onFirst), second.getWorldTransform().invXform(onSecond),
+                          ToBullet(swapped ? -contact.normal : contact.normal), distance);
+    point.m_positionWorldOnA = onFirst;
+    point.m_positionWorldOnB = onSecond;
+    point.m_combinedFriction = (own.friction + contact.with->friction) * 0.5f;
+    point.m_combinedRestitution = std::max(own.bounce, contact.with->bounce);
+    point.m_index0 = contact.ball->id;
+    point.m_index1 = static_cast<int>(contact.with->Ticket().slot);
+    return point;
+}
 
 } // namespace
 
@@ -87,21 +98,10 @@ void LooseContacts::processCollision(const btCollisionObjectWrapper* a, const bt
     if (swapped)
         std::swap(piece, other);
 
-    thread_local std::vector<BallContact> contacts;
+    static std::vector<BallContact> contacts; // Bullet runs on one thread
     contacts.clear();
     piece->FindContacts(other, info.m_timeStep, contacts);
-
-    std::array<OldPush, Sides * 4> pushes;
-    int pushCount = 0;
-    for (btPersistentManifold* manifold : manifolds) {
-        if (!manifold)
-            continue;
-        for (int i = 0; i < manifold->getNumContacts(); ++i) {
-            const btManifoldPoint& point = manifold->getContactPoint(i);
-            pushes[pushCount++] = {point.m_index0, point.m_userPersistentData, point.m_appliedImpulse, point.m_appliedImpulseLateral1, point.m_appliedImpulseLateral2};
-        }
-        manifold->clearManifold();
-    }
+    const std::vector<OldPush> pushes = TakePushes();
     if (contacts.empty())
         return;
 
@@ -124,31 +124,31 @@ void LooseContacts::processCollision(const btCollisionObjectWrapper* a, const bt
         std::array<const BallContact*, 4> chosen;
         const int count = sides[side].Choose(chosen);
         for (int i = 0; i < count; ++i) {
-            const BallContact& contact = *chosen[i];
-            const float distance = std::max(contact.distance, -deepest);
-            const Collider& own = piece->Piece().shape.SolidOf(*contact.ball);
-            btVector3 onPiece = ToBullet(contact.point + contact.normal * distance), onOther = ToBullet(contact.point);
-            btVector3 normal = ToBullet(contact.normal);
-            if (swapped) {
-                std::swap(onPiece, onOther);
-                normal = -normal;
-            }
-            btManifoldPoint point(first->getWorldTransform().invXform(onPiece), second->getWorldTransform().invXform(onOther), normal, distance);
-            point.m_positionWorldOnA = onPiece;
-            point.m_positionWorldOnB = onOther;
-            point.m_combinedFriction = (own.friction + contact.with->friction) * 0.5f;
-            point.m_combinedRestitution = std::max(own.bounce, contact.with->bounce);
-            point.m_index0 = contact.ball->id;
-            point.m_userPersistentData = contact.with;
-            const auto old = std::find_if(pushes.begin(), pushes.begin() + pushCount, [&](const OldPush& push) { return push.id == contact.ball->id && push.with == contact.with; });
-            if (old != pushes.begin() + pushCount) {
-                point.m_appliedImpulse = old->along;
-                point.m_appliedImpulseLateral1 = old->across1;
-                point.m_appliedImpulseLateral2 = old->across2;
-            }
+            btManifoldPoint point = MakePoint(*chosen[i], piece->Piece().shape.SolidOf(*chosen[i]->ball), *first, *second, swapped, deepest);
+            for (const OldPush& old : pushes)
+                if (old.ball == point.m_index0 && old.with == point.m_index1) {
+                    point.m_appliedImpulse = old.along;
+                    point.m_appliedImpulseLateral1 = old.across1;
+                    point.m_appliedImpulseLateral2 = old.across2;
+                }
             manifold->addManifoldPoint(point);
         }
     }
+}
+
+std::vector<LooseContacts::OldPush> LooseContacts::TakePushes()
+{
+    std::vector<OldPush> pushes;
+    for (btPersistentManifold* manifold : manifolds) {
+        if (!manifold)
+            continue;
+        for (int i = 0; i < manifold->getNumContacts(); ++i) {
+            const btManifoldPoint& point = manifold->getContactPoint(i);
+            pushes.push_back({point.m_index0, point.m_index1, point.m_appliedImpulse, point.m_appliedImpulseLateral1, point.m_appliedImpulseLateral2});
+        }
+        manifold->clearManifold();
+    }
+    return pushes;
 }
 
 } // namespace Engine

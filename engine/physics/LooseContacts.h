@@ -29,6 +29,13 @@ public:
     };
 
 private:
+    /// What a point has given already; the next solution begins with it.
+    struct OldPush {
+        int ball, with;
+        float along, across1, across2;
+    };
+    std::vector<OldPush> TakePushes(); ///< and leaves the manifolds empty
+
     static constexpr int Sides = 6;
     std::array<btPersistentManifold*, Sides> manifolds{};
 };

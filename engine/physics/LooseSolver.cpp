@@ -3,6 +3,8 @@
 #include "engine/physics/Bodies.h"
 #include "engine/physics/LooseContacts.h"
 
+#include <utility>
+
 namespace Engine {
 namespace {
 

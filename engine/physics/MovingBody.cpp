@@ -5,6 +5,8 @@
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/Queries.h"
 
+#include <utility>
+
 namespace Engine {
 namespace {
 
@@ -108,7 +110,7 @@ uint32_t MovingBody::Layers() const { return Physics::LayersMeeting(Object().Lay
 void MovingBody::Feel(Collider& own, Collider& other, Vec3 point, Vec3 normal, float speed)
 {
     const int64_t step = PhysicsWorld::The().StepsMade();
-    const int part = other.PartAt(point);
+    const int part = other.PartAt(point - normal * 0.01f); // clearly on its side
     const auto known = std::find_if(touching.begin(), touching.end(), [&](const Felt& felt) { return felt.other == &other && felt.part == part; });
     if (known != touching.end()) {
         const bool still = step - known->step <= TouchLasts;

@@ -79,7 +79,7 @@ struct BallFlight {
 
 struct BallContact {
     const PieceShape::Ball* ball;
-    Collider* with;
+    const Collider* with;
     Vec3 point, normal; ///< on the surface of `with`, looking toward the ball
     float distance;     ///< below 0 inside
 
