@@ -1,4 +1,5 @@
 #include "engine/core/Random.h"
+#include "engine/core/Resources.h"
 #include "engine/core/Scenes.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Particles.h"
@@ -84,6 +85,68 @@ TEST(Render, TellsSurfacesApart18MillimetresBehindEachOtherAt200Metres)
     }
     EXPECT_GT(green, 10000);
     EXPECT_EQ(red, 0);
+}
+
+TEST(Render, DrawsTheSamePictureWithBothKindsOfOpenGl)
+{
+    Play play;
+    RenderScene scene;
+    scene.Box({0, 0, 5}, Vec3{2}, {1, 0.5f, 0.2f, 1}).Pose().SetRotation(Euler(20, 30, 0));
+    scene.Lamp({2, 2, 2}, White, 10, 10);
+    scene.Beam({-2, 0, 3}, {2, 1, 3}, 0.2f, {0, 1, 1, 1});
+    auto& smoke = SceneObject::Create("Smoke").Add<ParticleSystem>();
+    smoke.material = Material::Create("Korvane/Smoke", "Smoke");
+    smoke.Emit({.position = {1, 0, 3}, .size = 2});
+    play.Frame();
+    Picture pictures[2];
+    for (const bool embedded : {false, true}) {
+        ASSERT_TRUE(RenderWorld::The().Open({.width = 320, .height = 180, .headless = true, .title = "Test", .scale = 1, .embedded = embedded}));
+        RenderWorld::The().Describe();
+        RenderWorld::The().Submit();
+        pictures[embedded] = RenderWorld::The().Capture();
+        RenderWorld::The().Close();
+    }
+    ASSERT_EQ(pictures[0].pixels.size(), pictures[1].pixels.size());
+    int brightest = 0, difference = 0;
+    for (size_t i = 0; i < pictures[0].pixels.size(); ++i)
+        if (i % 4 != 3) {
+            brightest = std::max<int>(brightest, pictures[0].pixels[i]);
+            difference = std::max(difference, std::abs(pictures[0].pixels[i] - pictures[1].pixels[i]));
+        }
+    EXPECT_GT(brightest, 200);
+    EXPECT_LE(difference, 2);
+    EXPECT_TRUE(play.Complaints().empty());
+}
+
+TEST(Render, EveryShaderCompiles)
+{
+    Play play(true);
+    RenderScene scene;
+    for (const auto& entry : std::filesystem::directory_iterator(Resources::Root() + "/Shaders")) {
+        std::ifstream file(entry.path());
+        const std::string text{std::istreambuf_iterator<char>(file), {}};
+        if (text.find("vec4 Fragment()") == text.npos || text.find("PASS") != text.npos || text.find("layout(location") != text.npos)
+            continue; // parts of others, and those with passes and vertices of their own
+        MeshRenderer& box = scene.Box({0, 0, 5}, One, White);
+        box.material = Material::Create(entry.path().stem().string(), "Test");
+        LineRenderer& line = scene.Beam({-1, 0, 4}, {1, 0, 4}, 0.1f, White);
+        line.material = box.material;
+    }
+    play.Frames(2);
+    RenderWorld::The().Capture();
+    EXPECT_TRUE(play.Complaints().empty()) << play.Complaints().front();
+}
+
+TEST(Render, FallsBackToAPlainLookWhereAShaderIsMissing)
+{
+    Play play(true);
+    RenderScene scene;
+    MeshRenderer& sheet = Flat(Sheet(1), {0, 0, 3}, Green);
+    sheet.material = Material::Create("Korvane/NoSuchThing", "Lost");
+    EXPECT_EQ(sheet.material->Name(), "Lost");
+    EXPECT_GT(Middle(play).g, 200);
+    ASSERT_EQ(play.Complaints().size(), 1u);
+    EXPECT_EQ(play.Complaints()[0], "[Korvane] Shader 'Korvane/NoSuchThing' not found.");
 }
 
 TEST(Render, WritesScreenshots)

@@ -59,6 +59,7 @@ struct DrawBatch {
     const ShaderFile* shader = nullptr; ///< lives as long as the program
     Shape shape = Shape::Mesh;
     bool mirrored = false;   ///< a negative scale turned the triangles over
+    bool lamps = false;      ///< any of them is lit by a lamp
     uint32_t mesh = 0;
     uint32_t first = 0;      ///< its first entry in the table
     uint32_t count = 0;      ///< copies, line segments or particles

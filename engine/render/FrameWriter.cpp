@@ -114,7 +114,7 @@ void FrameWriter::Write(const Drawable& thing, const ViewDescription& view, Batc
     frame->table.resize(frame->table.size() + static_cast<size_t>(stride) * thing.count);
     const RecordSpace records{&frame->table[batch.first], stride};
     if (thing.mesh)
-        WriteMesh(thing, records[0]);
+        batch.lamps = WriteMesh(thing, records[0]);
     else
         thing.records->WriteRecords(records, view);
     shader.Pack({thing.overrides, &thing.material->Values()}, records[0] + head);
@@ -140,16 +140,17 @@ bool FrameWriter::Join(DrawBatch& last, const DrawBatch& next) const
             return false;
     }
     last.count += next.count;
+    last.lamps |= next.lamps;
     return true;
 }
 
-void FrameWriter::WriteMesh(const Drawable& thing, Vec4* record)
+bool FrameWriter::WriteMesh(const Drawable& thing, Vec4* record)
 {
     const Mat4 rows = glm::transpose(*thing.pose);
     record[0] = rows[0], record[1] = rows[1], record[2] = rows[2];
     record[3] = Vec4{-1};
     if (!thing.material->File()->lit)
-        return;
+        return false;
     uint16_t lamps[LampsPerThing];
     int found = cells ? cells->LampsAt(thing.bounds, lamps) : -1;
     if (found < 0) {
@@ -167,6 +168,7 @@ void FrameWriter::WriteMesh(const Drawable& thing, Vec4* record)
     }
     for (int i = 0; i < found; ++i)
         record[3][i] = static_cast<float>(lamps[i] * LampRecord);
+    return found > 0;
 }
 
 /// Textures and lists; single numbers go into the records.

@@ -50,7 +50,7 @@ private:
         uint32_t thing;
     };
     void Write(const Drawable& thing, const ViewDescription& view, BatchRange& range);
-    void WriteMesh(const Drawable& thing, Vec4* record);
+    bool WriteMesh(const Drawable& thing, Vec4* record); ///< whether a lamp lights it
     void WriteValues(const ShaderValues& from, std::vector<ValueDescription>& to);
     void Sort(ViewDescription& view, int number);
     bool Join(DrawBatch& last, const DrawBatch& next) const;

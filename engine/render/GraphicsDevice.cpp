@@ -17,7 +17,7 @@ struct ViewBlock {
 constexpr GLintptr BlockStep = 512; ///< a multiple of what any driver asks for
 static_assert(sizeof(ViewBlock) <= BlockStep);
 
-constexpr const char* Shapes[] = {"#define MESH\n", "#define LINE\n", "#define SPRITE\n", "#define SCREEN\n"};
+constexpr const char* Shapes[] = {"MESH", "LINE", "SPRITE", "SCREEN"};
 
 ViewBlock Block(const FrameDescription& frame, const ViewDescription& view, Int2 pixels)
 {
@@ -40,6 +40,23 @@ ViewBlock Block(const FrameDescription& frame, const ViewDescription& view, Int2
         }
     block.farthest.x = view.farthest;
     return block;
+}
+
+/// What a program must do for this batch; the rest is left out of it. Software drawing runs through every branch.
+std::string Defines(const FrameDescription& frame, const DrawBatch& batch)
+{
+    const ShaderFile& shader = *batch.shader;
+    std::string defines = fmt::format("#define {}\n#define STRIDE {}\n", Shapes[static_cast<int>(batch.shape)], FrameWriter::Heads[static_cast<int>(batch.shape)] + shader.vectors);
+    for (uint32_t i = 0; i < batch.valueCount; ++i)
+        if (frame.values[batch.values + i].texture) {
+            defines += "#define TEXTURED\n";
+            break;
+        }
+    if (shader.lit) {
+        const auto suns = std::count_if(frame.lamps.begin(), frame.lamps.end(), [](const LampDescription& lamp) { return lamp.kind == LampDescription::Kind::Sun; });
+        defines += fmt::format("#define SUNS {}\n{}", std::min<ptrdiff_t>(suns, 2), batch.lamps ? "#define LAMPS\n" : "");
+    }
+    return defines;
 }
 
 void ReadyForOpaque()
@@ -191,8 +208,7 @@ void GraphicsDevice::DrawRange(const FrameDescription& frame, int view, BatchRan
     for (uint32_t i = range.first; i < range.end; ++i) {
         const DrawBatch& batch = frame.batches[i];
         const ShaderFile& shader = *batch.shader;
-        const int head = FrameWriter::Heads[static_cast<int>(batch.shape)];
-        GpuProgram& program = programs.Get(shader, fmt::format("{}#define STRIDE {}\n{}", Shapes[static_cast<int>(batch.shape)], head + shader.vectors, extra));
+        GpuProgram& program = programs.Get(shader, Defines(frame, batch) + extra);
         if (!program.Name())
             continue;
         if ((shader.soft > 0) == withDepth) {
@@ -234,12 +250,12 @@ void GraphicsDevice::DrawView(const FrameDescription& frame, int number)
     glBindFramebuffer(GL_FRAMEBUFFER, post.Scene().framebuffer);
     glViewport(0, 0, post.Scene().size.x, post.Scene().size.y);
     ReadyForOpaque();
+    const float farthest = 0;
     const Vec4 behind = view.clear == Camera::Clear::Sky ? frame.around.fogColor : view.background;
-    glClearColor(behind.r, behind.g, behind.b, 1);
-    glClearDepth(0);
-    const bool everything = view.clear == Camera::Clear::Sky || view.clear == Camera::Clear::Color;
     if (view.clear != Camera::Clear::Nothing)
-        glClear(GL_DEPTH_BUFFER_BIT | (everything ? GL_COLOR_BUFFER_BIT : 0));
+        glClearBufferfv(GL_DEPTH, 0, &farthest);
+    if (view.clear == Camera::Clear::Sky || view.clear == Camera::Clear::Color)
+        glClearBufferfv(GL_COLOR, 0, &behind.x);
     if (cells)
         cells->Draw(frame, number);
     Check("drawing cells");
@@ -259,7 +275,7 @@ void GraphicsDevice::DrawEffect(const FrameDescription& frame, int view, const E
         const bool last = pass == effect.passes - 1;
         const PostChain::Target* target = last ? nullptr : &post.Effect(pass & 1);
         const Int2 size = target ? target->size : post.Scene().size;
-        GpuProgram& program = programs.Get(*effect.batch.shader, fmt::format("#define SCREEN\n#define STRIDE {}\n#define PASS {}\n", effect.batch.shader->vectors, pass));
+        GpuProgram& program = programs.Get(*effect.batch.shader, Defines(frame, effect.batch) + fmt::format("#define PASS {}\n", pass));
         if (!program.Name())
             return;
         glBindFramebuffer(GL_FRAMEBUFFER, target ? target->framebuffer : post.WithoutDepth());
@@ -308,7 +324,7 @@ void GraphicsDevice::Finish(const FrameDescription& frame, uint32_t framebuffer)
 {
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glViewport(0, 0, frame.size.x, frame.size.y);
-    post.Develop(programs, store, frame.bloom, frame.distortion);
+    post.Develop(programs, store, frame.size, frame.bloom, frame.distortion);
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     for (int i = 0; i < static_cast<int>(frame.views.size()); ++i)

@@ -29,8 +29,8 @@ public:
     const Target& Effect(int which); ///< 0 or 1, half the scene's size
 
     void Glow(GpuPrograms& programs, const GpuStore& store);
-    /// Develops the scene's light into the framebuffer that is bound.
-    void Develop(GpuPrograms& programs, const GpuStore& store, bool glow, float distortion);
+    /// Develops the scene's light into the framebuffer that is bound, of that size.
+    void Develop(GpuPrograms& programs, const GpuStore& store, Int2 window, bool glow, float distortion);
 
 private:
     static constexpr int GlowLevels = 4;

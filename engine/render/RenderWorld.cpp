@@ -35,7 +35,7 @@ RenderWorld& RenderWorld::The()
 
 bool RenderWorld::Open(const Options& options)
 {
-    for (const bool embedded : {false, true}) { // phones have no other OpenGL
+    for (const bool embedded : {options.embedded, true}) { // phones have no other OpenGL
         if (!Window::Open(options.title.c_str(), options.width, options.height, options.fullscreen, options.headless, embedded))
             return false;
         std::unique_ptr<ScenePass> pass = MakeCellPass();

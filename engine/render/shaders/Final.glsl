@@ -1,22 +1,32 @@
 //: depth ignore
 // The finished picture: lens, bloom, curve, and a little noise where 8 bits would show bands.
+// SHARP, GLOW and DISTORTED leave out what isn't needed: this runs for every pixel of the screen.
 uniform sampler2D Source, Glow;
-uniform vec4 Lens; // what the distortion multiplies its angle by, before and after; above 0: outward; strength of the bloom
+uniform vec4 Lens; // what the distortion multiplies its angle by, before and after; above 0: outward; strength of the glow
 
 vec2 ThroughLens(vec2 at)
 {
     vec2 from = at - 0.5;
-    float far = length(from);
-    if (Lens.z == 0.0 || far < 1e-6)
-        return at;
+    float far = max(length(from), 1e-6);
     float bent = Lens.z > 0.0 ? tan(far * Lens.x) / Lens.y : Lens.x * atan(far * Lens.y);
     return 0.5 + from * (bent / far);
 }
 
 vec4 Fragment()
 {
+#ifdef DISTORTED
     vec2 at = ThroughLens(Uv.xy);
-    vec3 light = texture(Source, at).rgb + texture(Glow, at).rgb * Lens.w;
+#else
+    vec2 at = Uv.xy;
+#endif
+#ifdef SHARP
+    vec3 light = texelFetch(Source, ivec2(gl_FragCoord.xy), 0).rgb;
+#else
+    vec3 light = texture(Source, at).rgb;
+#endif
+#ifdef GLOW
+    light += texture(Glow, at).rgb * Lens.w;
+#endif
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
     return vec4(Develop(light) + (noise - 0.5) * (1.0 / 255.0), 1.0);
 }

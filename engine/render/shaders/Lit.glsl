@@ -10,6 +10,10 @@ uniform sampler2D _BaseMap, _EmissionMap;
 
 vec4 Fragment()
 {
-    vec3 color = _BaseColor.rgb * Tint.rgb * texture(_BaseMap, Uv.xy).rgb;
-    return vec4(Shade(color, _Metallic, _Smoothness) + _EmissionColor.rgb * texture(_EmissionMap, Uv.xy).rgb, 1.0);
+    vec3 color = _BaseColor.rgb * Tint.rgb, glow = _EmissionColor.rgb;
+#ifdef TEXTURED
+    color *= texture(_BaseMap, Uv.xy).rgb;
+    glow *= texture(_EmissionMap, Uv.xy).rgb;
+#endif
+    return vec4(Shade(color, _Metallic, _Smoothness) + glow, 1.0);
 }

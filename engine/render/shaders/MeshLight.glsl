@@ -4,13 +4,15 @@
 uniform highp sampler3D _KvnLightVol;
 uniform vec4 _KvnLightVolOrigin, _KvnLightVolInvSize;
 
-void AddMeshLamps()
+void AddAllLight()
 {
+#ifdef LAMPS
     for (int i = 0; i < 4 && Lamps[i] >= 0.0; ++i) {
         int lamp = int(Lamps[i]);
         AddLamp(Record(lamp), Record(lamp + 1), Record(lamp + 2));
     }
-    for (int i = 0; i < 2; ++i)
+#endif
+    for (int i = 0; i < SUNS; ++i)
         AddLight(SunLight[i].rgb, -SunDirection[i].xyz);
 }
 
@@ -18,7 +20,7 @@ vec3 Shade(vec3 color, float metallic, float smoothness)
 {
     vec3 normal = normalize(Normal);
     SetSurface(Place, normal, smoothness);
-    AddMeshLamps();
+    AddAllLight();
     vec3 around = Ambient(normal);
     if (_KvnLightVolInvSize.x > 0.0)
         around += texture(_KvnLightVol, (Place + normal * 0.3 - _KvnLightVolOrigin.xyz) * _KvnLightVolInvSize.xyz).rgb;

@@ -1,5 +1,6 @@
 // Every shader begins with this. Before it stand the version, VERTEX or FRAGMENT, one of MESH, LINE, SPRITE, SCREEN and
 // CELLS for the shape, one of OPAQUE, TRANSPARENT, ADDITIVE and OVERLAY for the queue, and what the file's head asks for.
+// TEXTURED says that the thing brings textures of its own, LAMPS that lamps light it, SUNS how many suns there are.
 //
 // A shader file gives the function `vec4 Fragment()`: linear colour and coverage. Between `#ifdef VERTEX` and `#else` it
 // may also give `void Vertex()`, which finds the values below filled in, may change them, and sets gl_Position.
@@ -28,7 +29,7 @@ uniform highp sampler2D SceneDepth;
 Pass vec3 Place;             // in the world
 Pass vec3 Normal;            // in the world, not of unit length
 Pass vec4 Tint;              // the vertex' colour
-Pass vec4 Uv, Uv1, Uv2;      // of a line: share of the way, 0..1 across, how far into a round cap
+Pass vec4 Uv, Uv1, Uv2;      // of a line: share of the way, 0..1 across, how far into a round cap; of a particle: its turn last
 #ifdef LIT
 flat Pass vec4 Lamps;        // the strongest lamps' records
 #endif
@@ -38,11 +39,14 @@ vec4 Record(int at) { return texelFetch(Table, ivec2(at & 1023, at >> 10), 0); }
 /// The share of light that comes through the air to the eye.
 float ThroughHaze(vec3 place) { return exp2(length(place - Eye.xyz) * Haze.w * -1.442695); }
 
-/// What the screen shows for a linear colour: a filmic curve that keeps blacks black, with the screen's gamma in it.
+/// What the screen shows for a linear colour: a filmic curve that keeps blacks black, with the screen's gamma in it. What
+/// is very bright would lose its hue that way and gets some of it back: a beam stays cyan, a spark orange.
 vec3 Develop(vec3 light)
 {
     vec3 x = max(light * 1.1 - 0.002, 0.0);
-    return (x * (6.2 * x + 0.5)) / (x * (6.2 * x + 1.7) + 0.06);
+    vec3 shown = (x * (6.2 * x + 0.5)) / (x * (6.2 * x + 1.7) + 0.06);
+    float most = max(max(x.r, max(x.g, x.b)), 1e-4), top = max(shown.r, max(shown.g, shown.b));
+    return mix(shown, sqrt(x / most) * top, 0.7 * top * top);
 }
 
 /// Metres ahead of the eye for a value of the depth buffer.
@@ -104,7 +108,7 @@ void ReadShape()
 }
 
 #elif defined(SPRITE)
-// Place and half the size; half the length of the tail, or none, and the turn; colour.
+// Place and half the size; half of the tail, or none, and the turn; colour.
 void ReadShape()
 {
     int at = First + (gl_VertexID >> 2) * STRIDE, corner = gl_VertexID & 3;
@@ -123,7 +127,7 @@ void ReadShape()
     Place = place.xyz + right * side.x + up * side.y;
     Normal = Eye.xyz - place.xyz;
     Tint = Record(at + 2);
-    Uv = vec4(side * 0.5 + 0.5, 0.0, 0.0);
+    Uv = vec4(side * 0.5 + 0.5, tail.w, 0.0);
     Uv1 = Uv2 = vec4(0.0);
     ReadValues(at + 3);
 }

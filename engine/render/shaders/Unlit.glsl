@@ -2,4 +2,11 @@
 // A flat colour. Whatever lacks a shader of its own looks like this.
 uniform sampler2D _BaseMap;
 
-vec4 Fragment() { return _BaseColor * Tint * texture(_BaseMap, Uv.xy); }
+vec4 Fragment()
+{
+    vec4 color = _BaseColor * Tint;
+#ifdef TEXTURED
+    color *= texture(_BaseMap, Uv.xy);
+#endif
+    return color;
+}

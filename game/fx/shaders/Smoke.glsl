@@ -2,19 +2,26 @@
 //: cull nothing
 //: soft 0.6
 //: value _Color 1 1 1 1
-// A puff: lumpy at the rim, lit a little by what light there is around.
-float Lump(vec2 at)
+// A puff of smoke: thick in the middle, torn at the rim, lit by what light there is where it hangs.
+#ifdef VERTEX
+uniform highp sampler3D _KvnLightVol;
+uniform vec4 _KvnLightVolOrigin, _KvnLightVolInvSize;
+
+void Vertex()
 {
-    vec2 cell = floor(at), part = at - cell;
-    part = part * part * (3.0 - 2.0 * part);
-    vec4 corner = fract(sin(vec4(dot(cell, vec2(12.99, 78.23))) + vec4(0.0, 12.99, 78.23, 91.22)) * 43758.55);
-    return mix(mix(corner.x, corner.y, part.x), mix(corner.z, corner.w, part.x), part.y);
+    vec3 light = SkyLight.rgb + SideLight.rgb + 0.25;
+    if (_KvnLightVolInvSize.x > 0.0)
+        light += textureLod(_KvnLightVol, (Place - _KvnLightVolOrigin.xyz) * _KvnLightVolInvSize.xyz, 0.0).rgb;
+    Tint.rgb *= light;
+    gl_Position = ToScreen(Place);
 }
+#else
 
 vec4 Fragment()
 {
-    vec2 from = Uv.xy * 2.0 - 1.0;
-    float lump = Lump(Uv.xy * 4.0 + Place.xy * 0.05), thick = clamp(1.0 - length(from) - lump * 0.35, 0.0, 1.0);
-    vec3 around = SkyLight.rgb + SideLight.rgb + 0.25;
-    return vec4(_Color.rgb * Tint.rgb * around, _Color.a * Tint.a * smoothstep(0.0, 0.5, thick));
+    vec2 from = Uv.xy * 2.0 - 1.0, at = from * 2.3 + Uv.z * 17.0;
+    float torn = sin(at.x * 1.7 + sin(at.y * 2.1)) * sin(at.y * 1.9 + sin(at.x * 1.3)); // no two puffs alike
+    float thick = clamp(1.0 - dot(from, from) * (1.25 + 0.35 * torn), 0.0, 1.0);
+    return vec4(_Color.rgb * Tint.rgb * (0.85 + 0.25 * torn), _Color.a * Tint.a * thick * thick);
 }
+#endif
