@@ -3,6 +3,7 @@
 #include "engine/core/SceneObject.h"
 
 #include <numeric>
+#include <utility>
 
 namespace Engine {
 namespace {
@@ -110,13 +111,6 @@ int CellRenderer::TriangleCount() const
                            [](int sum, auto& chunk) { return chunk ? sum + static_cast<int>(chunk->near.vertices.size() / 2) : sum; });
 }
 
-Bounds CellRenderer::WorldBounds() const
-{
-    const Vec3 half = Vec3(cells) * (cellSize * 0.5f);
-    const Mat4& toWorld = Pose().ToWorld();
-    const Mat3 turn(toWorld);
-    const Vec3 reach = glm::abs(turn[0]) * half.x + glm::abs(turn[1]) * half.y + glm::abs(turn[2]) * half.z;
-    return Bounds::Around(Vec3(toWorld * Vec4(half, 1)), reach);
-}
+Bounds CellRenderer::WorldBounds() const { return Bounds{Zero, Vec3(cells) * cellSize}.Transformed(Pose().ToWorld()); }
 
 } // namespace Engine

@@ -33,12 +33,15 @@ std::string Values(const ShaderFile& file, bool cells)
 {
     std::string text, read;
     for (int i = 0; i < file.vectors; ++i) {
-        text += cells ? fmt::format("uniform vec4 Values{};\n", i) : fmt::format("flat Pass vec4 Values{};\n", i);
+        text += cells ? "" : fmt::format("flat Pass vec4 Values{};\n", i);
         read += cells ? "" : fmt::format(" Values{} = Record(at + {});", i, i);
     }
+    if (cells && file.vectors)
+        text += fmt::format("uniform vec4 Values[{}];\n", file.vectors);
     for (const ShaderFile::Value& value : file.values) {
+        const std::string vector = std::to_string(value.isVector ? value.place : value.place / 4);
         const std::string component = value.isVector ? "" : std::string(".") + "xyzw"[value.place % 4];
-        text += fmt::format("#define {} Values{}{}\n", value.name, value.isVector ? value.place : value.place / 4, component);
+        text += "#define " + value.name + " Values" + (cells ? "[" + vector + "]" : vector) + component + "\n";
     }
     return text + "#ifdef VERTEX\nvoid ReadValues(int at) {" + read + " }\n#endif\n";
 }

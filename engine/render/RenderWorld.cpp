@@ -25,8 +25,6 @@ std::array<Vec4, 6> Planes(const Mat4& viewProjection)
 
 } // namespace
 
-std::unique_ptr<ScenePass> MakeCellPass() { return nullptr; }
-
 RenderWorld& RenderWorld::The()
 {
     static auto* world = new RenderWorld; // outlives statics that still hold meshes and renderers

@@ -36,8 +36,7 @@ public:
     virtual void Close() = 0;
 };
 
-/// Made when the window opens; none: the scene has no cells. Whoever writes the cells defines it and takes the empty one
-/// out of RenderWorld.cpp.
+/// Made when the window opens.
 std::unique_ptr<ScenePass> MakeCellPass();
 
 } // namespace Engine

@@ -15,5 +15,5 @@ vec4 Fragment()
     color *= texture(_BaseMap, Uv.xy).rgb;
     glow *= texture(_EmissionMap, Uv.xy).rgb;
 #endif
-    return vec4(Shade(color, _Metallic, _Smoothness) + glow, 1.0);
+    return vec4(Shade(color, normalize(Normal), _Metallic, _Smoothness) + glow, 1.0);
 }

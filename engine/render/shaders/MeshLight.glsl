@@ -1,10 +1,13 @@
-// All light that falls on an ordinary mesh. The shader's head must say "lit".
+// All light that falls on a surface. The shader's head must say "lit".
 #include "Lamps"
 
 uniform highp sampler3D _KvnLightVol;
 uniform vec4 _KvnLightVolOrigin, _KvnLightVolInvSize;
 
-void AddAllLight()
+void AddAllLamps(); // that reach this surface
+
+#ifndef CELLS
+void AddAllLamps()
 {
 #ifdef LAMPS
     for (int i = 0; i < 4 && Lamps[i] >= 0.0; ++i) {
@@ -15,12 +18,12 @@ void AddAllLight()
     for (int i = 0; i < SUNS; ++i)
         AddLight(SunLight[i].rgb, -SunDirection[i].xyz);
 }
+#endif
 
-vec3 Shade(vec3 color, float metallic, float smoothness)
+vec3 Shade(vec3 color, vec3 normal, float metallic, float smoothness)
 {
-    vec3 normal = normalize(Normal);
     SetSurface(Place, normal, smoothness);
-    AddAllLight();
+    AddAllLamps();
     vec3 around = Ambient(normal);
     if (_KvnLightVolInvSize.x > 0.0)
         around += texture(_KvnLightVol, (Place + normal * 0.3 - _KvnLightVolOrigin.xyz) * _KvnLightVolInvSize.xyz).rgb;

@@ -1,0 +1,234 @@
+#include "engine/render/CellPainter.h"
+
+#include "engine/render/GraphicsDevice.h"
+
+#include <epoxy/gl.h>
+#include <utility>
+
+namespace Engine {
+namespace {
+
+constexpr uint32_t FirstSize = 1 << 20; ///< vertices, 20 MB: most levels fit
+constexpr int FramesBetweenTidying = 30;
+
+// Software OpenGL runs both sides of every branch, and reading a lamp's values costs more than using them. So there is a
+// program for each of a few numbers of lamps, and most faces are drawn by one that knows neither glow nor patterns.
+constexpr int PointSteps[] = {3, 5, 8}, SpotSteps[] = {0, 1, 3};
+static_assert(PointSteps[0] >= CellPicture::MostPointsFar && PointSteps[2] == CellPicture::MostPoints && SpotSteps[2] == CellPicture::MostSpots);
+
+int StepFor(const int (&steps)[3], int count)
+{
+    return static_cast<int>(std::lower_bound(std::begin(steps), std::end(steps), count) - steps);
+}
+
+/// Whether a face needs more than its colour and the lamps.
+bool IsSpecial(const CellVertex& corner)
+{
+    constexpr uint32_t PatternsAndGlow = 0x3F;
+    return corner.emission || (corner.surface & PatternsAndGlow);
+}
+
+} // namespace
+
+void CellPainter::Open(GraphicsDevice& with)
+{
+    device = &with;
+    glGenVertexArrays(1, &layout);
+    MakeRoom(FirstSize);
+}
+
+void CellPainter::Close()
+{
+    glDeleteVertexArrays(1, &layout);
+    glDeleteBuffers(1, &buffer);
+    layout = buffer = 0;
+    copies.clear();
+    space.Clear();
+}
+
+/// A larger buffer with all that is in the old one.
+void CellPainter::MakeRoom(uint32_t vertices)
+{
+    const uint32_t old = buffer, oldSize = space.Size();
+    space.Grow(std::max(vertices, oldSize * 2));
+    glGenBuffers(1, &buffer);
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(space.Size()) * sizeof(CellVertex), nullptr, GL_DYNAMIC_DRAW);
+    if (old) {
+        glBindBuffer(GL_COPY_READ_BUFFER, old);
+        glCopyBufferSubData(GL_COPY_READ_BUFFER, GL_ARRAY_BUFFER, 0, 0, static_cast<GLsizeiptr>(oldSize) * sizeof(CellVertex));
+        glDeleteBuffers(1, &old);
+    }
+    glBindVertexArray(layout);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, device->QuadIndices());
+    glEnableVertexAttribArray(0);
+    glVertexAttribIPointer(0, 4, GL_UNSIGNED_SHORT, sizeof(CellVertex), reinterpret_cast<const void*>(offsetof(CellVertex, x)));
+    glEnableVertexAttribArray(1);
+    glVertexAttribIPointer(1, 3, GL_UNSIGNED_INT, sizeof(CellVertex), reinterpret_cast<const void*>(offsetof(CellVertex, color)));
+}
+
+void CellPainter::Prepare(const CellPicture& picture, const FrameDescription& frame)
+{
+    if (++frames % FramesBetweenTidying == 0)
+        Tidy();
+    for (const CellPicture::Chunk& chunk : picture.chunks)
+        Upload(chunk.faces);
+
+    lamps.clear();
+    for (const LampDescription& lamp : frame.lamps) {
+        if (lamp.kind == LampDescription::Kind::Sun) { // a lamp very far away
+            constexpr float Far = 1e5f;
+            lamps.push_back({Vec4(lamp.direction * -Far, 0), Vec4(lamp.light * (Far * Far), 0), Vec4(lamp.direction, 1)});
+            continue;
+        }
+        const bool spot = lamp.kind == LampDescription::Kind::Spot;
+        const float edge = spot ? 1 / std::max(lamp.cosInner - lamp.cosOuter, 1e-3f) : 0;
+        lamps.push_back({Vec4(lamp.position, 1 / (lamp.range * lamp.range)), Vec4(lamp.light, edge),
+                         Vec4(lamp.direction, spot ? -lamp.cosOuter * edge : 1)});
+    }
+}
+
+void CellPainter::Upload(const std::shared_ptr<const CellChunk>& chunk)
+{
+    Copy& copy = copies[chunk.get()];
+    if (!copy.original.expired())
+        return;
+    space.GiveBack(copy.first, copy.count); // of a chunk that is gone, and lay at the same address
+    copy.original = chunk;
+    copy.count = static_cast<uint32_t>(chunk->near.vertices.size() + chunk->far.vertices.size());
+    copy.first = space.Take(copy.count);
+    if (copy.first == VertexSpace::None) {
+        MakeRoom(space.Size() + copy.count);
+        copy.first = space.Take(copy.count);
+    }
+    scratch.clear();
+    copy.nearPlain = Sort(chunk->near, false, copy.first);
+    copy.nearSpecial = Sort(chunk->near, true, copy.first);
+    copy.farPlain = Sort(chunk->far, false, copy.first);
+    copy.farSpecial = Sort(chunk->far, true, copy.first);
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
+    glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(copy.first) * sizeof(CellVertex),
+                    static_cast<GLsizeiptr>(scratch.size() * sizeof(CellVertex)), scratch.data());
+}
+
+/// Adds the special faces, or the others, to what goes into the buffer.
+CellPainter::Faces CellPainter::Sort(const CellFaces& from, bool special, uint32_t first)
+{
+    Faces faces;
+    for (int direction = 0; direction < 6; ++direction) {
+        faces.starts[direction] = first + static_cast<uint32_t>(scratch.size());
+        for (uint32_t quad = from.starts[direction]; quad < from.starts[direction + 1]; quad += 4)
+            if (IsSpecial(from.vertices[quad]) == special)
+                scratch.insert(scratch.end(), &from.vertices[quad], &from.vertices[quad] + 4);
+    }
+    faces.starts[6] = first + static_cast<uint32_t>(scratch.size());
+    return faces;
+}
+
+void CellPainter::Tidy()
+{
+    std::erase_if(copies, [&](auto& entry) {
+        if (!entry.second.original.expired())
+            return false;
+        space.GiveBack(entry.second.first, entry.second.count);
+        return true;
+    });
+}
+
+const CellPainter::Program& CellPainter::ProgramFor(const ShaderFile& shader, int points, int spots, bool plain)
+{
+    Program& found = programs[{&shader, (points * 3 + spots) * 2 + plain}];
+    if (!found.program) {
+        found.program = &device->Program(shader, fmt::format("#define CELLS\n{}#define POINTS {}\n#define SPOTS {}\n", plain ? "#define PLAIN\n" : "",
+                                                             PointSteps[points], SpotSteps[spots]));
+        found.pose = found.program->Uniform("CellPose");
+        found.values = found.program->Uniform("Values");
+        found.points = found.program->Uniform("PointLamps");
+        found.spots = found.program->Uniform("SpotLamps");
+    }
+    return found;
+}
+
+/// What OpenGL was told last, so that it is told only what changes.
+struct CellPainter::Pen {
+    CellPainter& painter;
+    const CellPicture& picture;
+    const FrameDescription& frame;
+    int view;
+    const Program* program = nullptr;
+    uint32_t body = 0;
+    const CellPicture::Chunk* lit = nullptr;
+
+    void Take(const CellPicture::Chunk& chunk, bool plain)
+    {
+        const CellPicture::Body& of = picture.bodies[chunk.body];
+        const int points = plain ? StepFor(PointSteps, chunk.points) : 2, spots = plain ? StepFor(SpotSteps, chunk.spots) : 2;
+        const Program& next = painter.ProgramFor(*of.shader, points, spots, plain);
+        const bool changed = std::exchange(program, &next) != &next;
+        if (changed)
+            painter.device->Use(*next.program, frame, view);
+        if (std::exchange(body, chunk.body) != chunk.body || changed) {
+            glUniformMatrix4fv(next.pose, 1, GL_FALSE, &of.toWorld[0].x);
+            if (next.values >= 0)
+                glUniform4fv(next.values, of.shader->vectors, &picture.table[of.values].x);
+        }
+        if (changed || lit->points != chunk.points || lit->spots != chunk.spots || lit->pointLamps != chunk.pointLamps || lit->spotLamps != chunk.spotLamps)
+            Light(chunk, PointSteps[points], SpotSteps[spots]);
+        lit = &chunk;
+    }
+
+    void Light(const CellPicture::Chunk& chunk, int points, int spots)
+    {
+        std::array<Vec4, CellPicture::MostPoints * 2> pointData{}; // the rest stays dark
+        std::array<Vec4, CellPicture::MostSpots * 3> spotData{};
+        for (int i = 0; i < chunk.points; ++i)
+            std::copy_n(painter.lamps[chunk.pointLamps[i]].begin(), 2, &pointData[i * 2]);
+        for (int i = 0; i < chunk.spots; ++i)
+            std::copy_n(painter.lamps[chunk.spotLamps[i]].begin(), 3, &spotData[i * 3]);
+        glUniform4fv(program->points, points * 2, &pointData[0].x);
+        if (spots)
+            glUniform4fv(program->spots, spots * 3, &spotData[0].x);
+    }
+};
+
+void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame, int view)
+{
+    glBindVertexArray(layout);
+    Pen pen{*this, picture, frame, view};
+    const BatchRange range = picture.views[view];
+    for (const bool plain : {true, false})
+        for (uint32_t i = range.first; i < range.end; ++i) {
+            const CellPicture::Chunk& chunk = picture.chunks[i];
+            const Copy& copy = copies[chunk.faces.get()];
+            const Faces& most = chunk.far ? copy.farPlain : copy.nearPlain;
+            const Faces& special = chunk.far ? copy.farSpecial : copy.nearSpecial;
+            if (picture.bodies[chunk.body].plain == plain && !most.IsEmpty()) {
+                pen.Take(chunk, plain);
+                DrawFaces(most, chunk.facing);
+            }
+            if (!plain && !special.IsEmpty()) {
+                pen.Take(chunk, false);
+                DrawFaces(special, chunk.facing);
+            }
+        }
+}
+
+/// The directions that may face the eye, neighbouring ones in one call.
+void CellPainter::DrawFaces(const Faces& faces, uint8_t facing)
+{
+    for (int from = 0; from < 6; ++from) {
+        if (!(facing >> from & 1))
+            continue;
+        int to = from + 1;
+        while (to < 6 && facing >> to & 1)
+            ++to;
+        for (uint32_t first = faces.starts[from], end = faces.starts[to]; first < end;) {
+            const uint32_t count = std::min<uint32_t>(end - first, GpuStore::QuadsPerCall * 4);
+            glDrawElementsBaseVertex(GL_TRIANGLES, static_cast<GLsizei>(count / 4 * 6), GL_UNSIGNED_SHORT, nullptr, static_cast<GLint>(first));
+            first += count;
+        }
+        from = to;
+    }
+}
+
+} // namespace Engine

@@ -1,0 +1,56 @@
+#pragma once
+#include "engine/render/CellPicture.h"
+#include "engine/render/VertexSpace.h"
+
+#include <unordered_map>
+
+namespace Engine {
+
+class GpuProgram;
+class GraphicsDevice;
+
+/// OpenGL's half of drawing cells. All chunks share one vertex buffer, into which each goes when it is first seen.
+class CellPainter {
+public:
+    void Open(GraphicsDevice& device);
+    void Close();
+    void Prepare(const CellPicture& picture, const FrameDescription& frame);
+    void Draw(const CellPicture& picture, const FrameDescription& frame, int view);
+
+private:
+    /// Quads that lie together in the vertex buffer, by direction.
+    struct Faces {
+        std::array<uint32_t, 7> starts{};
+        bool IsEmpty() const { return starts[0] == starts[6]; }
+    };
+    /// A chunk's copy in the vertex buffer. Most faces are plain; those that glow or have a pattern lie apart.
+    struct Copy {
+        std::weak_ptr<const CellChunk> original;
+        uint32_t first = 0, count = 0;
+        Faces nearPlain, nearSpecial, farPlain, farSpecial;
+    };
+    /// A program for so many lamps, and where it wants them.
+    struct Program {
+        GpuProgram* program = nullptr;
+        int pose, values, points, spots;
+    };
+    struct Pen;
+
+    void Upload(const std::shared_ptr<const CellChunk>& chunk);
+    Faces Sort(const CellFaces& from, bool special, uint32_t first);
+    void MakeRoom(uint32_t vertices);
+    void Tidy();
+    static void DrawFaces(const Faces& faces, uint8_t facing);
+    const Program& ProgramFor(const ShaderFile& shader, int points, int spots, bool plain);
+
+    GraphicsDevice* device = nullptr;
+    uint32_t buffer = 0, layout = 0;
+    VertexSpace space;
+    std::unordered_map<const CellChunk*, Copy> copies;
+    int frames = 0;
+    std::map<std::pair<const ShaderFile*, int>, Program> programs;
+    std::vector<std::array<Vec4, 3>> lamps; ///< of this frame, as the shader reads them
+    std::vector<CellVertex> scratch;
+};
+
+} // namespace Engine

@@ -1,0 +1,36 @@
+#pragma once
+#include "engine/render/CellRenderer.h"
+#include "engine/render/FrameDescription.h"
+
+namespace Engine {
+
+/// The cells of one frame, ready to be drawn in order. The game's side writes it, OpenGL's thread reads it.
+struct CellPicture {
+    static constexpr int MostPoints = 8, MostPointsFar = 3, MostSpots = 3;
+
+    /// One grid: where it lies and what its shader wants to know.
+    struct Body {
+        const ShaderFile* shader;
+        Mat4 toWorld;    ///< from cells
+        uint32_t values; ///< first of the shader's vectors in `table`
+        bool plain;      ///< they are all at their defaults
+    };
+    struct Chunk {
+        std::shared_ptr<const CellChunk> faces;
+        uint32_t body;
+        bool far;        ///< drawn without its dark corners
+        uint8_t facing;  ///< directions whose faces may be turned to the eye, a bit each
+        uint8_t points, spots;
+        std::array<uint16_t, MostPoints> pointLamps; ///< places in `FrameDescription::lamps`
+        std::array<uint16_t, MostSpots> spotLamps;   ///< those with a direction, suns among them
+    };
+
+    std::vector<Body> bodies;
+    std::vector<Chunk> chunks;
+    std::vector<BatchRange> views; ///< the chunks of each view, near ones first
+    std::vector<Vec4> table;
+
+    void Clear() { bodies.clear(), chunks.clear(), views.clear(), table.clear(); }
+};
+
+} // namespace Engine

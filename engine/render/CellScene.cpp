@@ -1,0 +1,174 @@
+#include "engine/render/CellScene.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/physics/Bodies.h"
+#include "engine/render/ShaderFile.h"
+
+#include <utility>
+
+namespace Engine {
+namespace {
+
+constexpr float WallSize = 8;      ///< metres; a grid smaller than this two ways hides too little to be worth a look
+constexpr int FramesToSettle = 60; ///< that a wall must have stood still after a move
+
+/// Metres that a grid measures along its second longest edge.
+float Breadth(const CellRenderer& grid)
+{
+    const Vec3 size = Vec3(grid.Cells()) * grid.CellSize();
+    return std::max(std::min(size.x, size.y), std::min(std::max(size.x, size.y), size.z));
+}
+
+/// The directions whose faces may be turned to an eye, both in cells.
+uint8_t Facing(Vec3 eye, Vec3 from, Vec3 to)
+{
+    uint8_t faces = 0;
+    for (int axis = 0; axis < 3; ++axis)
+        faces |= (eye[axis] > from[axis] ? 1 : 0) << axis * 2 | (eye[axis] < to[axis] ? 2 : 0) << axis * 2;
+    return faces;
+}
+
+} // namespace
+
+void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
+{
+    picture.Clear();
+    grids = FindAll<CellRenderer>();
+    FollowWalls();
+    air.Refresh();
+    light.Update(air, frame.lamps);
+    suns.clear();
+    for (size_t i = 0; i < frame.lamps.size(); ++i)
+        if (frame.lamps[i].kind == LampDescription::Kind::Sun)
+            suns.push_back(static_cast<uint16_t>(i));
+
+    static const ShaderValues defaults;
+    std::vector<Vec4> usual;
+    for (CellRenderer* grid : grids) {
+        const ShaderFile* shader = grid->material ? grid->material->File() : nullptr;
+        const auto values = static_cast<uint32_t>(picture.table.size());
+        bool plain = true;
+        if (shader) {
+            picture.table.resize(values + shader->vectors);
+            shader->Pack({&grid->overrides, &grid->material->Values()}, &picture.table[values]);
+            usual.resize(shader->vectors);
+            shader->Pack({&defaults}, usual.data());
+            plain = std::equal(usual.begin(), usual.end(), &picture.table[values]);
+        }
+        picture.bodies.push_back({shader, glm::scale(grid->Pose().ToWorld(), Vec3(grid->cellSize)), values, plain});
+    }
+    sights.resize(frame.views.size());
+    for (size_t i = 0; i < frame.views.size(); ++i) {
+        sights[i].Look(air, frame.views[i]);
+        Show(frame, static_cast<int>(i), picture);
+    }
+    for (const CellPicture::Chunk& chunk : picture.chunks) {
+        const CellFaces& faces = chunk.far ? chunk.faces->far : chunk.faces->near;
+        for (int face = 0; face < 6; ++face)
+            if (chunk.facing >> face & 1)
+                frame.vertices += static_cast<int>(faces.starts[face + 1] - faces.starts[face]);
+        ++frame.draws;
+    }
+}
+
+void CellScene::FollowWalls()
+{
+    ++frames;
+    std::vector<CellRenderer*> settled;
+    for (CellRenderer* grid : grids) {
+        const std::vector<CellRenderer::CellBox> renewed = std::exchange(grid->renewed, {});
+        if (!grid->solid || Breadth(*grid) < WallSize)
+            continue;
+        const auto [known, isNew] = standing.try_emplace(grid->Number());
+        Standing& stand = known->second;
+        stand.seenIn = frames;
+        const uint32_t pose = grid->Pose().Version();
+        if (stand.pose != pose || stand.cells != grid->solid) {
+            if (stand.wall >= 0)
+                air.Remove(std::exchange(stand.wall, -1));
+            stand.pose = pose;
+            stand.cells = grid->solid;
+            stand.stillFrames = isNew ? FramesToSettle : 0;
+        }
+        if (stand.wall >= 0) {
+            for (const auto& box : renewed)
+                air.Changed(stand.wall, box.min, box.end);
+        } else if (stand.stillFrames++ >= FramesToSettle && !grid->Object().GetInParents<MovingBody>()) {
+            settled.push_back(grid);
+        }
+    }
+    std::erase_if(standing, [&](auto& entry) {
+        const bool gone = entry.second.seenIn != frames;
+        if (gone && entry.second.wall >= 0)
+            air.Remove(entry.second.wall);
+        return gone;
+    });
+
+    // The map takes its corner from the first: let that be the level's own terrain, whose chunks then are its blocks.
+    std::stable_sort(settled.begin(), settled.end(), [](auto* a, auto* b) { return Breadth(*a) > Breadth(*b); });
+    for (CellRenderer* grid : settled)
+        standing[grid->Number()].wall = air.Add(*grid->solid, grid->cellSize, grid->Pose().ToWorld());
+}
+
+void CellScene::Show(const FrameDescription& frame, int number, CellPicture& picture)
+{
+    constexpr float Inside = 0.01f; // a chunk that only touches a block isn't in it
+    const ViewDescription& view = frame.views[number];
+    const Sight& sight = sights[number];
+
+    candidates.clear();
+    for (size_t i = 0; i < grids.size(); ++i) {
+        CellRenderer& grid = *grids[i];
+        if (!picture.bodies[i].shader || !(view.mask >> grid.Object().Layer() & 1) || (view.castersOnly && !grid.castsShadows) ||
+            !view.Sees(grid.WorldBounds()))
+            continue;
+        const Mat4& toWorld = picture.bodies[i].toWorld;
+        const float edge = static_cast<float>(grid.chunkSize);
+        const Mat3 turn(toWorld);
+        const Vec3 half = (glm::abs(turn[0]) + glm::abs(turn[1]) + glm::abs(turn[2])) * (edge * 0.5f) - Inside;
+        const Vec3 eye = grid.Pose().PointToLocal(view.position) / grid.cellSize;
+        for (const Int3 chunk : grid.Shown()) {
+            const Vec3 centre = Vec3(toWorld * Vec4((Vec3(chunk) + 0.5f) * edge, 1));
+            const Bounds box{centre - half, centre + half};
+            if (!sight.Sees(box) || !view.Sees(box))
+                continue;
+            const Vec3 way = centre - view.position, corner = Vec3(chunk) * edge;
+            candidates.push_back({glm::dot(way, way), static_cast<uint32_t>(i), chunk, Facing(eye, corner, corner + edge), box});
+        }
+    }
+    std::sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) { return a.distance < b.distance; });
+
+    const auto first = static_cast<uint32_t>(picture.chunks.size());
+    for (const Candidate& seen : candidates) {
+        const CellRenderer& grid = *grids[seen.body];
+        CellPicture::Chunk& chunk = picture.chunks.emplace_back();
+        chunk.faces = grid.faces[grid.ChunkIndex(seen.chunk)];
+        chunk.body = seen.body;
+        chunk.facing = seen.facing;
+        const bool distant = seen.box.SquaredDistance(view.position) > FineDistance * FineDistance;
+        chunk.far = distant && !chunk.faces->far.vertices.empty();
+        if (!view.castersOnly)
+            Light(frame, seen.box, distant, chunk);
+    }
+    picture.views.push_back({first, static_cast<uint32_t>(picture.chunks.size())});
+}
+
+void CellScene::Light(const FrameDescription& frame, const Bounds& box, bool distant, CellPicture::Chunk& chunk) const
+{
+    const size_t mostPoints = distant ? CellPicture::MostPointsFar : CellPicture::MostPoints;
+    for (const uint16_t sun : suns)
+        if (chunk.spots < CellPicture::MostSpots)
+            chunk.spotLamps[chunk.spots++] = sun;
+    std::array<uint16_t, CellPicture::MostPoints + CellPicture::MostSpots> chosen;
+    const int count = light.Choose(box, chosen);
+    for (int i = 0; i < count; ++i) {
+        if (frame.lamps[chosen[i]].kind == LampDescription::Kind::Point) {
+            if (chunk.points < mostPoints)
+                chunk.pointLamps[chunk.points++] = chosen[i];
+        } else if (chunk.spots < CellPicture::MostSpots) {
+            chunk.spotLamps[chunk.spots++] = chosen[i];
+        }
+    }
+}
+
+} // namespace Engine

@@ -1,0 +1,53 @@
+#pragma once
+#include "engine/render/CellPicture.h"
+#include "engine/render/Lamplight.h"
+#include "engine/render/Sight.h"
+
+#include <unordered_map>
+
+namespace Engine {
+
+/// The game's half of drawing cells: which chunks each view sees, how fine they need be, and which lamps light them.
+///
+/// Large grids that stand still are walls, which hide things and stop lamplight. All others (props, drones, wreckage,
+/// the craft) are seen and lit like whatever is around them.
+class CellScene {
+public:
+    static constexpr float FineDistance = 32; ///< metres within which faces have dark corners and all their lamps
+
+    void Describe(FrameDescription& frame, CellPicture& picture);
+    bool Hides(int view, const Bounds& box) const { return !sights[view].Sees(box); }
+    int LampsAt(const Bounds& box, std::span<uint16_t> lamps) const { return light.Choose(box, lamps); }
+
+private:
+    /// A grid that is a wall, or will be when it has stood still for a while.
+    struct Standing {
+        int wall = -1;
+        int stillFrames = 0;
+        uint32_t pose = 0;
+        const SolidityGrid* cells = nullptr;
+        uint32_t seenIn = 0;
+    };
+    struct Candidate {
+        float distance; ///< squared
+        uint32_t body;
+        Int3 chunk;
+        uint8_t facing;
+        Bounds box;
+    };
+
+    void FollowWalls();
+    void Light(const FrameDescription& frame, const Bounds& box, bool distant, CellPicture::Chunk& chunk) const;
+    void Show(const FrameDescription& frame, int view, CellPicture& picture);
+
+    AirMap air;
+    Lamplight light;
+    std::vector<Sight> sights;
+    std::unordered_map<uint32_t, Standing> standing; ///< by the renderer's number
+    uint32_t frames = 0;
+    std::vector<CellRenderer*> grids; ///< of this frame
+    std::vector<uint16_t> suns;
+    std::vector<Candidate> candidates;
+};
+
+} // namespace Engine

@@ -1,0 +1,186 @@
+#include "engine/render/Lamplight.h"
+
+#include <utility>
+
+namespace Engine {
+namespace {
+
+constexpr int FramesInMemory = 600; ///< that a dark lamp's ways are kept
+constexpr int MostFlows = 32;       ///< a frame, once the level stands: a big blast may open the way to very many lamps
+constexpr int WorthLooking = 512;   ///< blocks; for something larger distance alone decides
+
+/// How brightly a lamp lights the nearest point of a box, by the same rule as the shader.
+float Strength(const LampDescription& lamp, const Bounds& box)
+{
+    const Vec3 way = box.Nearest(lamp.position) - lamp.position;
+    const float squared = glm::dot(way, way), reach = lamp.range * lamp.range;
+    if (squared >= reach)
+        return 0;
+    if (lamp.kind == LampDescription::Kind::Spot) {
+        // Beside the cone, if even the ball about the box is.
+        const Vec3 toCentre = box.Centre() - lamp.position;
+        const float along = glm::dot(toCentre, lamp.direction), radius = glm::length(box.HalfSize());
+        const float aside = std::sqrt(std::max(glm::dot(toCentre, toCentre) - along * along, 0.0f));
+        const float sine = std::sqrt(std::max(1 - lamp.cosOuter * lamp.cosOuter, 0.0f));
+        if (aside * lamp.cosOuter - along * sine > radius)
+            return 0;
+    }
+    const float share = squared / reach, fade = 1 - share * share;
+    return (lamp.light.x + lamp.light.y + lamp.light.z) * fade * fade / (squared + 4);
+}
+
+} // namespace
+
+void Lamplight::Update(const AirMap& through, std::span<const LampDescription> now)
+{
+    air = &through;
+    shown = now;
+    const bool anew = layout != air->Layout();
+    if (anew)
+        Forget(*air);
+    for (const int block : air->Altered())
+        for (uint32_t at = firstOf[block]; at != None; at = entries[at].next)
+            lamps[entries[at].lamp].flowed = false;
+
+    loose.clear();
+    for (Lamp& lamp : lamps)
+        lamp.place = -1;
+    int flows = 0;
+    for (size_t place = 0; place < shown.size(); ++place) {
+        const LampDescription& lit = shown[place];
+        if (lit.kind == LampDescription::Kind::Sun)
+            continue;
+        const auto [known, isNew] = numbers.try_emplace(lit.id, 0);
+        if (isNew) {
+            if (free.empty()) {
+                free.push_back(static_cast<uint16_t>(lamps.size()));
+                lamps.emplace_back();
+            }
+            known->second = free.back();
+            free.pop_back();
+            lamps[known->second] = {lit.position, lit.range};
+        }
+        const uint16_t number = known->second;
+        Lamp& lamp = lamps[number];
+        lamp.place = static_cast<int>(place);
+        lamp.darkFrames = 0;
+
+        const bool moved = lamp.position != lit.position || lamp.range != lit.range;
+        if (moved) {
+            Withdraw(number);
+            lamp.position = lit.position;
+            lamp.range = lit.range;
+        } else if (!lamp.flowed && lamp.range <= FarReach && (anew || isNew || flows < MostFlows)) {
+            Flow(*air, number);
+            ++flows;
+        }
+        if (lamp.blocks.empty())
+            loose.push_back(static_cast<uint16_t>(place));
+    }
+
+    std::erase_if(numbers, [&](auto& entry) {
+        Lamp& lamp = lamps[entry.second];
+        if (lamp.place >= 0 || ++lamp.darkFrames < FramesInMemory)
+            return false;
+        Withdraw(entry.second);
+        free.push_back(entry.second);
+        return true;
+    });
+}
+
+void Lamplight::Forget(const AirMap& map)
+{
+    layout = map.Layout();
+    firstOf.assign(map.Count(), None);
+    entries.clear();
+    freeEntry = None;
+    for (Lamp& lamp : lamps) {
+        lamp.blocks.clear();
+        lamp.flowed = false;
+    }
+}
+
+void Lamplight::Withdraw(uint16_t number)
+{
+    for (const int block : lamps[number].blocks) {
+        uint32_t* at = &firstOf[block];
+        while (entries[*at].lamp != number)
+            at = &entries[*at].next;
+        const uint32_t gone = *at;
+        *at = entries[gone].next;
+        entries[gone].next = std::exchange(freeEntry, gone);
+    }
+    lamps[number].blocks.clear();
+    lamps[number].flowed = false;
+}
+
+void Lamplight::Flow(const AirMap& map, uint16_t number)
+{
+    Withdraw(number);
+    Lamp& lamp = lamps[number];
+    lamp.flowed = true;
+    const Int3 start = map.BlockAt(lamp.position);
+    const auto isShut = [](const AirBlock::Opening& opening) { return opening.IsShut(); };
+    if (!map.Contains(start) || std::all_of(map[map.Number(start)].openings.begin(), map[map.Number(start)].openings.end(), isShut))
+        return; // buried deep in a wall that it is meant to shine out of
+    flood.Run(map, start, {}, [&](Int3 place, int face, const AirBlock::Opening&, Nothing&) {
+        place[face / 2] += face & 1 ? -1 : 1;
+        const Vec3 corner = map.Corner(place);
+        return Bounds{corner, corner + AirMap::BlockSize}.SquaredDistance(lamp.position) < lamp.range * lamp.range;
+    });
+    for (const auto& found : flood.All()) {
+        uint32_t entry = freeEntry;
+        if (entry == None) {
+            entry = static_cast<uint32_t>(entries.size());
+            entries.emplace_back();
+        } else {
+            freeEntry = entries[entry].next;
+        }
+        entries[entry] = {number, std::exchange(firstOf[found.number], entry)};
+        lamp.blocks.push_back(found.number);
+    }
+}
+
+int Lamplight::Choose(const Bounds& box, std::span<uint16_t> into) const
+{
+    std::array<float, 16> strengths;
+    const int most = static_cast<int>(std::min(into.size(), strengths.size()));
+    int count = 0;
+    const auto offer = [&](uint16_t place) {
+        const float strength = Strength(shown[place], box);
+        if (strength <= 0 || (count == most && strength <= strengths[most - 1]))
+            return;
+        int at = count < most ? count++ : most - 1;
+        for (; at > 0 && strengths[at - 1] < strength; --at) {
+            strengths[at] = strengths[at - 1];
+            into[at] = into[at - 1];
+        }
+        strengths[at] = strength;
+        into[at] = place;
+    };
+
+    const Int3 from = glm::max(air->BlockAt(box.min), Int3(0)), to = glm::min(air->BlockAt(box.max), air->Blocks() - 1);
+    const Int3 span = glm::max(to - from + 1, Int3(0));
+    if (static_cast<int64_t>(span.x) * span.y * span.z > WorthLooking) {
+        for (size_t place = 0; place < shown.size(); ++place)
+            if (shown[place].kind != LampDescription::Kind::Sun)
+                offer(static_cast<uint16_t>(place));
+        return count;
+    }
+
+    for (const uint16_t place : loose)
+        offer(place);
+    askedIn.resize(lamps.size());
+    ++question;
+    for (int z = from.z; z <= to.z; ++z)
+        for (int y = from.y; y <= to.y; ++y)
+            for (int x = from.x; x <= to.x; ++x)
+                for (uint32_t at = firstOf[air->Number({x, y, z})]; at != None; at = entries[at].next) {
+                    const uint16_t number = entries[at].lamp;
+                    if (std::exchange(askedIn[number], question) != question && lamps[number].place >= 0)
+                        offer(static_cast<uint16_t>(lamps[number].place));
+                }
+    return count;
+}
+
+} // namespace Engine

@@ -1,0 +1,59 @@
+#pragma once
+#include "engine/render/AirFlood.h"
+#include "engine/render/FrameDescription.h"
+
+#include <unordered_map>
+
+namespace Engine {
+
+/// Which lamps light which part of a level. The light of a standing lamp flows through air, so that it doesn't shine
+/// through walls; one that moves or reaches very far is chosen by distance alone.
+class Lamplight {
+public:
+    static constexpr float FarReach = 60; ///< metres; what shines farther would flood half the level
+
+    /// Tells it of the lamps that shine in this frame. Only new lamps, and those that stand where walls changed, flow.
+    void Update(const AirMap& air, std::span<const LampDescription> lamps);
+    /// The strongest lamps that reach the box, as places in the frame's list, strongest first. Returns how many.
+    int Choose(const Bounds& box, std::span<uint16_t> into) const;
+
+private:
+    /// A lamp that was seen once, lit or not: one that flickers keeps its light's ways.
+    struct Lamp {
+        Vec3 position{0};
+        float range = 0;
+        bool flowed = false;
+        int place = -1;     ///< in this frame's list; −1: dark
+        int darkFrames = 0;
+        std::vector<int> blocks;
+    };
+    /// One lamp in one block's list.
+    struct Entry {
+        uint16_t lamp;
+        uint32_t next;
+    };
+    struct Nothing {
+        void Add(Nothing) {}
+    };
+    static constexpr uint32_t None = ~0u;
+
+    void Forget(const AirMap& air);
+    void Flow(const AirMap& air, uint16_t number);
+    void Withdraw(uint16_t number);
+
+    const AirMap* air = nullptr;
+    std::span<const LampDescription> shown;
+    std::unordered_map<uint32_t, uint16_t> numbers; ///< by the lamp's id
+    std::vector<Lamp> lamps;
+    std::vector<uint16_t> free;
+    std::vector<uint16_t> loose;                    ///< places in this frame's list of lamps chosen by distance
+    std::vector<uint32_t> firstOf;                  ///< for each block its first entry
+    std::vector<Entry> entries;
+    uint32_t freeEntry = None;
+    uint32_t layout = 0;
+    AirFlood<Nothing> flood;
+    mutable std::vector<uint32_t> askedIn;
+    mutable uint32_t question = 0;
+};
+
+} // namespace Engine

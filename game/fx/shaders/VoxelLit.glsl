@@ -1,0 +1,76 @@
+//: lit
+//: haze own
+//: value _BaseColor 1 1 1 1
+//: value _EmissionColor 0 0 0 0
+//: value _EmissionScale 1
+//: value _Heat 0
+//: value _HeatWhite 0
+// Everything made of voxels: worlds, wreckage, debris cubes and far silhouettes.
+#include "Cells"
+#include "VoxelPatterns"
+#include "VoxelAir"
+
+uniform vec4 _KvnWhite[8], _KvnWhiteLevel[8]; // centre and radius; brightness
+uniform int _KvnWhiteCount;
+uniform vec4 _KvnWeather;                     // how worn everything outdoors is, and how finely
+
+Pass vec4 Air;               // light that the air adds; the share of the surface's own that is left
+#ifndef PLAIN
+flat Pass vec2 Power;        // of a lamp's glow, 1 when all is well; how far its place is on alert
+#endif
+
+#ifdef VERTEX
+
+void Vertex()
+{
+    ReadCell();
+    gl_Position = ToScreen(Place);
+    Air = AirBetween(Place);
+#ifndef PLAIN
+    Power = PowerAt(Place, CellCode());
+#endif
+}
+
+#else
+
+const vec3 Hot = vec3(3.2, 0.512, 0.064), WhiteHot = vec3(9.0, 7.4, 5.6);
+
+/// How white-hot blasts have left this place.
+float WhiteHotness()
+{
+    float most = 0.0;
+    for (int i = 0; i < _KvnWhiteCount; ++i) {
+        float near = clamp(1.0 - distance(Place, _KvnWhite[i].xyz) / _KvnWhite[i].w, 0.0, 1.0);
+        most = max(most, near * (2.0 - near) * _KvnWhiteLevel[i].x);
+    }
+    return most;
+}
+
+vec4 Fragment()
+{
+    VoxelSurface s;
+    s.color = Tint.rgb;
+    s.glow = vec3(0.0);
+    s.smoothness = CellSmoothness();
+    s.metallic = CellMetallic();
+    s.cell = ivec3(floor(CellPlace));
+    s.inCell = CellPlace - vec3(s.cell);
+    s.normal = CellNormal;
+    uint grain = Hash(s.cell);
+
+#ifndef PLAIN
+    uint code = CellCode();
+    s.color *= _BaseColor.rgb;
+    s.glow = CellEmission();
+    ApplyPattern(s, code & 7u, grain, Power.y);
+    if ((code & GlitchFlag) != 0u)
+        s.glow *= Glitch(s.cell);
+    float white = max(WhiteHotness(), _Heat * _HeatWhite);
+    s.glow = s.glow * (_EmissionScale * Power.x) + _EmissionColor.rgb + Hot * (_Heat * _Heat * (1.0 - _HeatWhite)) + WhiteHot * (white * white);
+#endif
+
+    Wear(s, grain, CellJitter(), CellWeathering());
+    return vec4((Shade(s.color, s.normal, s.metallic, s.smoothness) + s.glow) * Air.a + Air.rgb, 1.0);
+}
+
+#endif

@@ -1,0 +1,143 @@
+// What makes one voxel material look unlike another beyond its colour: grain, wear, and the patterns of the special ones.
+
+struct VoxelSurface {
+    vec3 color, glow, normal;
+    float smoothness, metallic;
+    ivec3 cell;  // counted from the world's corner
+    vec3 inCell; // 0..1, half a cell below the surface
+};
+
+// The surface code: a pattern's number, and these.
+const uint GlowFlag = 16u, GlitchFlag = 32u, RoomFlag = 64u, EnemyFlag = 128u;
+
+uint Hash(ivec3 cell)
+{
+    uvec3 c = uvec3(cell) * uvec3(0x9E3779B1u, 0x85EBCA77u, 0xC2B2AE3Du);
+    uint h = c.x ^ c.y ^ c.z;
+    h = (h ^ h >> 15u) * 0x2C1B3C6Du;
+    return h ^ h >> 13u;
+}
+
+/// Four numbers of 0..1 out of one hash.
+vec4 Dice(uint hash) { return vec4(uvec4(hash, hash >> 8u, hash >> 16u, hash >> 24u) & 255u) * (1.0 / 255.0); }
+
+/// Every cell is a little different, its face a little tilted, so that merged faces still show their cells and metal
+/// glints here and there. Worn ones are stained and dull.
+void Wear(inout VoxelSurface s, uint grain, float jitter, float weathering)
+{
+    vec4 dice = Dice(grain);
+    float stain = weathering * (0.16 * dice.y + 0.24 * Dice(Hash(s.cell >> 2)).x);
+    s.color *= (1.0 + jitter * (0.24 * dice.x - 0.14)) * (1.0 - stain);
+    s.smoothness = clamp(s.smoothness + jitter * 0.12 * (dice.z - 0.5) - stain * 0.5, 0.0, 1.0);
+    s.normal = normalize(s.normal + (dice.yzw - 0.5) * (jitter * (0.04 + 0.08 * s.metallic)));
+}
+
+/// A soft spot of light about a point of the cell's face.
+float Spot(VoxelSurface s, vec3 at, float radius)
+{
+    vec3 way = (s.inCell - at) * (1.0 - abs(s.normal));
+    return exp2(-dot(way, way) / (radius * radius));
+}
+
+/// Racks of machines: grooves between the slots, and small lamps that blink each at its own pace.
+void ServerWall(inout VoxelSurface s, vec4 dice)
+{
+    s.color *= 0.55 + 0.45 * step(0.18, s.inCell.y);
+    float on = step(0.45, fract(dice.y * 7.0 + Eye.w * (0.3 + dice.z * 2.0)));
+    vec3 lamp = dice.w < 0.6 ? vec3(0.1, 1.6, 1.9) : dice.w < 0.9 ? vec3(0.3, 1.9, 0.4) : vec3(2.4, 0.7, 0.1);
+    s.glow += lamp * (step(0.62, dice.x) * on * Spot(s, vec3(0.3 + 0.4 * dice.y, 0.6, 0.3 + 0.4 * dice.z), 0.16));
+}
+
+/// Columns of stored thought, through which pulses climb.
+void DataCore(inout VoxelSurface s, vec4 dice)
+{
+    float column = Dice(Hash(ivec3(s.cell.x, 0, s.cell.z))).x;
+    float pulse = fract(float(s.cell.y) * 0.07 - Eye.w * (0.35 + 0.4 * column) + column);
+    pulse *= pulse;
+    s.glow *= 0.35 + 0.35 * dice.x + 2.2 * pulse * pulse;
+}
+
+/// A dark tower with people still at work behind some of its windows.
+void SpireWindows(inout VoxelSurface s, vec4 dice)
+{
+    float floorLit = Dice(Hash(ivec3(0, s.cell.y, 0))).x;
+    vec3 fromMiddle = abs(s.inCell - 0.5) * (1.0 - abs(s.normal));
+    float pane = step(max(fromMiddle.x, max(fromMiddle.y, fromMiddle.z)), 0.34);
+    s.smoothness = mix(s.smoothness, 0.9, pane);
+    s.glow += vec3(1.5, 0.78, 0.26) * (pane * step(0.78 - 0.35 * floorLit, dice.x) * (0.35 + 0.65 * dice.y));
+}
+
+/// Strips of light along the way. On alert they turn red, and the red runs along them.
+void AlertStrip(inout VoxelSurface s, float alert)
+{
+    float run = 0.45 + 0.9 * pow(fract(float(s.cell.x + s.cell.y + s.cell.z) * 0.04 - Eye.w * 1.2), 3.0);
+    s.color = mix(s.color, vec3(0.5, 0.03, 0.02), alert);
+    s.glow = mix(s.glow, vec3(2.9, 0.16, 0.08) * run, alert);
+}
+
+/// Fuel as a glowing mist behind glass: slow swirls, with darker depths between them.
+void PlasmaMist(inout VoxelSurface s)
+{
+    vec3 at = (vec3(s.cell) + s.inCell) * 0.32 + vec3(0.0, -Eye.w * 0.35, Eye.w * 0.1);
+    vec3 swirl = sin(at + 1.7 * sin(at.yzx * 1.3 + Eye.w * 0.4));
+    float thick = 0.5 + 0.5 * swirl.x * swirl.y + 0.3 * swirl.z;
+    s.glow *= 0.25 + 1.5 * thick * thick;
+}
+
+void ApplyPattern(inout VoxelSurface s, uint pattern, uint grain, float alert)
+{
+    if (pattern == 1u)
+        ServerWall(s, Dice(grain));
+    else if (pattern == 2u)
+        DataCore(s, Dice(grain));
+    else if (pattern == 3u)
+        SpireWindows(s, Dice(grain));
+    else if (pattern == 4u)
+        AlertStrip(s, alert);
+    else if (pattern == 7u)
+        PlasmaMist(s);
+}
+
+/// A machine that fights for its mind: rows of its lights tear and drop out.
+float Glitch(ivec3 cell)
+{
+    vec4 dice = Dice(Hash(ivec3(int(Eye.w * 14.0), cell.y, int(Eye.w * 2.5))));
+    return dice.x > 0.94 ? 0.15 + 2.2 * dice.y : 1.0;
+}
+
+#ifdef VERTEX
+
+// What the level does to its lamps, each looked up once a corner: a lamp lies wholly inside its box.
+uniform float _KvnBeat, _KvnSurge, _KvnAlertDim;
+uniform vec4 _KvnGlitchMin[32], _KvnGlitchMax[32]; // a lamp's box; its brightness
+uniform vec4 _KvnAlertMin[16], _KvnAlertMax[16];
+uniform int _KvnGlitchCount, _KvnAlertCount;
+
+bool Inside(vec3 place, vec4 from, vec4 to)
+{
+    return all(greaterThanEqual(place, from.xyz)) && all(lessThanEqual(place, to.xyz));
+}
+
+/// The strength of what glows here, and how far the place is on alert.
+vec2 PowerAt(vec3 place, uint code)
+{
+    const uint FaultyLamp = 5u, BackupLamp = 6u;
+    vec2 power = vec2(1.0, 0.0);
+    for (int i = 0; i < _KvnAlertCount; ++i)
+        if (Inside(place, _KvnAlertMin[i], _KvnAlertMax[i]))
+            power.y = 1.0 - 0.5 * _KvnAlertDim;
+    if ((code & GlowFlag) == 0u)
+        return power;
+    if ((code & 7u) == FaultyLamp)
+        power.x += _KvnSurge;
+    if ((code & 7u) == BackupLamp)
+        power.x += _KvnBeat;
+    if ((code & EnemyFlag) != 0u)
+        power.x *= 0.88 + 0.12 * sin(Eye.w * 2.6);
+    for (int i = 0; i < _KvnGlitchCount; ++i)
+        if (Inside(place, _KvnGlitchMin[i], _KvnGlitchMax[i]))
+            power.x *= _KvnGlitchMin[i].w;
+    return power;
+}
+
+#endif
