@@ -60,14 +60,13 @@ void BuildTail(VoxelModel& ship)
     ship.Paint(fin & Box({-20, 10, -30}, {20, 20, -20}), PilotGreen);
 }
 
-/// The reactor lies open under a grille along the back.
+/// The reactor shines through a cage along the back.
 void BuildCore(VoxelModel& ship)
 {
-    ship.Fill(Box({-3, 7, -8}, {3, 8, 7}), DroneFrame);
-    ship.Cut(Box({-2, 6, -7}, {2, 8, 6}));
-    ship.Fill(Box({-2, 5, -7}, {2, 6, 6}), CoreGlow);
+    ship.Fill(Box({-3, 6, -8}, {3, 8, 7}, 1), DroneFrame);
+    ship.Fill(Box({-1, 6, -7}, {1, 8, 6}), CoreGlow);
     for (int z = -5; z < 6; z += 3)
-        ship.Fill(Box({-2, 6, z}, {2, 8, z + 1}), DroneFrame);
+        ship.Fill(Box({-2, 7, z}, {2, 8, z + 1}), DroneFrame);
 }
 
 /// A ducted fan: four plates of armour on a dark ring, blades before a ring of light.
@@ -103,7 +102,7 @@ void BuildGuns(VoxelModel& ship)
     ship.Fill(BothSides(Box({15, -6, 13}, {17, -4, 25})), DroneFrame);
     ship.Fill(BothSides(Box({14, -7, 17}, {18, -3, 22}, 1)), HullWhite);
     ship.Paint(BothSides(Box({14, -6, 18}, {18, -4, 21})), DroneFrame);
-    ship.Paint(BothSides(Box({15, -6, 24}, {17, -4, 25})), TrimCyan);
+    ship.Paint(BothSides(Box({15, -6, 23}, {17, -4, 24})), TrimCyan);
 }
 
 } // namespace
