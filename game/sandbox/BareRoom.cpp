@@ -62,6 +62,9 @@ BareRoom BareRoom::Build(SceneObject& root, std::string_view level, Vec3 start)
             for (int x = 0; x < Size.x; ++x)
                 if (DepthInWall({x, y, z}) >= 0)
                     world.SetRaw(x, y, z, WallCell({x, y, z}));
+    world.GreedyMeshing = world.AmbientOcclusion = true;
+    world.ShaderJitter = 0.8f;
+    world.Weathering = 0.3f;
     world.MarkAllDirty();
     world.RebuildDirtyNow();
 
