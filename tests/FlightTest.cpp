@@ -120,6 +120,14 @@ TEST(FlightAtAnyFrameRate, TheMouseTurnsExactlyAsFarAsItMoves)
     }
 }
 
+TEST_F(Flight, TheViewAnswersTheMouseInTheSameFrame)
+{
+    Input::LockCursor(true);
+    Input::MoveMouse({100, 0});
+    play.Frame();
+    EXPECT_NEAR(Angle(flight.Orientation() * Forward, Forward), 12, 0.01f);
+}
+
 TEST_F(Flight, ATiltLevelsItselfButNotWithTheNoseStraightUp)
 {
     flight.ResetPose(Zero, Euler(0, 40, 20));

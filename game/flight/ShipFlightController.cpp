@@ -19,6 +19,13 @@ namespace Korvane::Flight {
 using namespace Controls;
 using Gameplay::WelcomeScreen;
 
+namespace {
+
+/// A menu has the keys and the mouse to itself.
+bool InMenu() { return WelcomeScreen::IsOpen() || Net::NetView::MenuOpen; }
+
+} // namespace
+
 void ShipFlightController::Created()
 {
     Object().SetLayer(KorvaneLayers::Player);
@@ -31,6 +38,11 @@ void ShipFlightController::Created()
         body->friction = 0; // a craft that brushes a wall glides on
     }
     Object().GetOrAdd<Audio::ShipEngineAudio>();
+    // Before the fixed steps of the same frame, so that the view answers the hand at once.
+    Input::AfterInput.Add(*this, [this] {
+        if (IsActive() && !InMenu())
+            ReadMouse();
+    });
     App::FocusChanged.Add(*this, [](bool focused) {
         PadRumble::Focused = focused;
         if (!focused)
@@ -85,10 +97,9 @@ void ShipFlightController::SetCursorLocked(bool locked) { Input::LockCursor(lock
 
 void ShipFlightController::Update()
 {
-    if (WelcomeScreen::IsOpen() || Net::NetView::MenuOpen)
+    if (InMenu())
         return PadRumble::Stop();
 
-    ReadMouse();
     if (controlsEnabled)
         mouseAccum += Pad::TouchLookDegrees;
     Pad::TouchLookDegrees = Vec2{0};
