@@ -1,7 +1,7 @@
 #include "engine/core/Time.h"
 #include "engine/physics/Queries.h"
 #include "game/controls/Pad.h"
-#include "game/flight/Levelling.h"
+#include "game/flight/Attitude.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/scenes/Craft.h"
 #include "tests/Cells.h"
@@ -12,7 +12,7 @@
 using namespace Engine;
 using namespace Korvane::Controls;
 using Korvane::Flight::ShipFlightController;
-using Korvane::Flight::Levelling::RollError;
+using Korvane::Flight::Attitude::RollError;
 
 namespace {
 
@@ -104,28 +104,26 @@ TEST_F(Flight, EachControlTurnsItsOwnWay)
     }
 }
 
-TEST(FlightAtAnyFrameRate, TheMouseTurnsExactlyAsFarAsItMoves)
+/// Fixed steps come more or less often than frames; the pilot must not notice.
+TEST(FlightAtAnyFrameRate, TheViewFollowsTheMouseInEveryFrameAndFliesOnEvenly)
 {
-    for (const float seconds : {1 / 200.0f, 1 / 64.0f, 1 / 25.0f}) {
-        Play play(false, seconds);
-        SceneObject& object = Korvane::Levels::PlaceCraft(Zero, NoTurn, false);
+    for (const float rate : {25.0f, 60.0f, 64.0f, 144.0f}) {
+        SCOPED_TRACE(rate);
+        Play play(false, 1 / rate);
+        const auto& flight = *Korvane::Levels::PlaceCraft(Zero, NoTurn, false).Get<ShipFlightController>();
+        const Transform& eye = flight.cockpit->Pose();
         play.Frames(2);
         Input::LockCursor(true);
-        for (int i = 0; i < 20; ++i) {
+        Input::Press(Key::W, true);
+        play.Seconds(4);
+        for (int i = 0; i < 40; ++i) {
+            const Vec3 ahead = eye.Forward(), place = eye.Position();
             Input::MoveMouse({25, 0});
             play.Frame();
+            ASSERT_NEAR(Angle(eye.Forward(), ahead), 25 * flight.lookSensitivity, 0.03f) << i;
+            ASSERT_NEAR(glm::distance(eye.Position(), place) * rate, flight.Speed(), 1) << i;
         }
-        play.Seconds(0.1f);
-        EXPECT_NEAR(Angle(object.Get<ShipFlightController>()->Orientation() * Forward, Forward), 500 * 0.12f, 0.01f) << seconds;
     }
-}
-
-TEST_F(Flight, TheViewAnswersTheMouseInTheSameFrame)
-{
-    Input::LockCursor(true);
-    Input::MoveMouse({100, 0});
-    play.Frame();
-    EXPECT_NEAR(Angle(flight.Orientation() * Forward, Forward), 12, 0.01f);
 }
 
 TEST_F(Flight, ATiltLevelsItselfButNotWithTheNoseStraightUp)

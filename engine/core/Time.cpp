@@ -49,6 +49,7 @@ double Real()
 float SinceSceneLoad() { return static_cast<float>(Clock::The().now - Clock::The().sceneBegan); }
 int64_t Frame() { return Clock::The().frame; }
 bool InFixedStep() { return Clock::The().inStep; }
+float StepShare() { return Clock::The().StepShare(); }
 float Scale() { return Clock::The().scale; }
 void SetScale(float scale) { Clock::The().scale = std::max(scale, 0.0f); }
 

@@ -16,6 +16,7 @@ double Real();          ///< seconds since the program began, read from the syst
 float SinceSceneLoad(); ///< game time since the scene was loaded
 int64_t Frame();        ///< number of the frame, from 0
 bool InFixedStep();
+float StepShare();      ///< how far this frame lies past the last fixed step, 0..1 of a step: there bodies are shown
 
 float Scale();
 void SetScale(float scale); ///< 0 pauses the game

@@ -5,7 +5,7 @@
 #include "engine/physics/Bodies.h"
 #include "engine/physics/Queries.h"
 #include "game/controls/KeyAxis.h"
-#include "game/flight/Levelling.h"
+#include "game/flight/Attitude.h"
 #include "game/voxels/KorvaneLayers.h"
 
 namespace Korvane::DebugTools {
@@ -68,8 +68,7 @@ void FlyCamera::UpdateMouse()
         Unlock();
     if (!Input::Held(MouseButton::Right) && !(captureMouse && Input::IsCursorLocked()))
         return;
-    const Vec2 look = Input::MouseDelta() * lookSensitivity;
-    Pose().SetRotation(glm::normalize(Pose().Rotation() * AngleAxis(look.x, Up) * AngleAxis(-look.y, Right)));
+    Pose().SetRotation(glm::normalize(Pose().Rotation() * Flight::Attitude::Look(Input::MouseDelta() * lookSensitivity)));
 }
 
 void FlyCamera::UpdateNumpad(float seconds)
@@ -79,9 +78,8 @@ void FlyCamera::UpdateNumpad(float seconds)
     const Vec3 wanted = keys * Vec3{numpadTurnRate, numpadTurnRate, numpadRollRate};
     turnRate += (wanted - turnRate) * (1 - std::exp(-numpadResponse * seconds));
 
-    const Vec3 turn = turnRate * seconds;
-    Quat rotation = Pose().Rotation() * AngleAxis(turn.y, Up) * AngleAxis(turn.x, Right) * AngleAxis(turn.z, Forward);
-    if (Input::Held(Key::Numpad5) && Flight::Levelling::Level(rotation, autoLevelRate, seconds))
+    Quat rotation = Pose().Rotation() * Flight::Attitude::Turn(turnRate * seconds);
+    if (Input::Held(Key::Numpad5) && Flight::Attitude::Level(rotation, autoLevelRate, seconds))
         turnRate.z = 0;
     Pose().SetRotation(glm::normalize(rotation));
 }

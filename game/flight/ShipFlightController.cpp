@@ -8,6 +8,7 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
+#include "game/flight/Attitude.h"
 #include "game/flight/FlareLauncher.h"
 #include "game/gameplay/cockpit/NavRadar.h"
 #include "game/gameplay/cockpit/WelcomeScreen.h"
@@ -78,6 +79,7 @@ bool ShipFlightController::MapOpen() const
 void ShipFlightController::ResetPose(Vec3 position, Quat rotation)
 {
     orientation = rotation;
+    steadyTurn = NoTurn;
     turnRate = Zero;
     mouseAccum = Vec2{0};
     mouseYawRate = padYawRate = yawRateSmoothed = bank = shake = 0;
@@ -159,7 +161,14 @@ void ShipFlightController::UpdateCockpit(float seconds)
     const Vec3 jitter = Vec3{Noise::Perlin(t, 0.1f), Noise::Perlin(0.7f, t), Noise::Perlin(t, 3.3f)} - 0.5f;
     const float bob = bobAmplitude / (1 + Speed() * 0.3f), tremble = shake * 0.05f;
     cockpit->Pose().SetLocalPose({std::sin(0.53f * bobPhase) * 0.4f * bob + jitter.x * tremble, std::sin(bobPhase) * bob + jitter.y * tremble, 0},
-                                 AngleAxis(bank + jitter.z * shake * 1.2f, Forward));
+                                 glm::conjugate(Pose().Rotation()) * View() * AngleAxis(bank + jitter.z * shake * 1.2f, Forward));
+}
+
+/// Where the pilot looks in this frame. What keys and sticks turn is shown between the last two physics steps, like all
+/// that moves. The mouse is shown in full at once: it comes by the frame, so between steps it would lag and stutter.
+Quat ShipFlightController::View() const
+{
+    return orientation * glm::slerp(glm::conjugate(steadyTurn), NoTurn, Time::StepShare()) * Attitude::Look(mouseAccum);
 }
 
 } // namespace Korvane::Flight

@@ -76,6 +76,7 @@ private:
     void ReadMouse();
     void ToggleHeadlight();
     void UpdateCockpit(float seconds);
+    Quat View() const;
 
     Steering ReadSteering();
     void Push(float seconds);
@@ -87,6 +88,7 @@ private:
     Vec3 thrustInput{0};
     bool boosting = false, padBoost = false;
     Quat orientation{1, 0, 0, 0};
+    Quat steadyTurn{1, 0, 0, 0}; ///< of the last physics step, without the mouse
     Vec3 turnRate{0};        ///< pitch, yaw, roll
     Vec2 mouseAccum{0};      ///< yaw and upward pitch since the last physics step, degrees
     float mouseYawRate = 0, padYawRate = 0, yawRateSmoothed = 0;

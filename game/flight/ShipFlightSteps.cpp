@@ -5,7 +5,7 @@
 #include "game/controls/KeyAxis.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadMap.h"
-#include "game/flight/Levelling.h"
+#include "game/flight/Attitude.h"
 #include "game/gameplay/cockpit/WelcomeScreen.h"
 #include "game/net/NetView.h"
 
@@ -79,12 +79,12 @@ void ShipFlightController::Turn(const Steering& steering, float seconds)
     turnRate = model == FlightModel::SimpleFreeFly ? settlesAt : Driven(turnRate, settlesAt, turnDrag, seconds);
     padYawRate = steering.aim.x;
 
-    const Vec2 mouse = std::exchange(mouseAccum, Vec2{0});
-    const float yaw = mouse.x + (turnRate.y + steering.aim.x) * seconds;
-    const float pitch = (turnRate.x + steering.aim.y) * seconds - mouse.y;
-    orientation = orientation * AngleAxis(yaw, Up) * AngleAxis(pitch, Right) * AngleAxis(turnRate.z * seconds, Forward);
+    orientation = glm::normalize(orientation * Attitude::Look(std::exchange(mouseAccum, Vec2{0})));
+    const Quat before = orientation;
+    orientation = orientation * Attitude::Turn((turnRate + Vec3{steering.aim.y, steering.aim.x, 0}) * seconds);
     LevelOut(steering, seconds);
     orientation = glm::normalize(orientation);
+    steadyTurn = glm::conjugate(before) * orientation;
     if (SweptBody* body = Body())
         body->SetStepRotation(orientation);
 
@@ -100,14 +100,14 @@ void ShipFlightController::LevelOut(const Steering& steering, float seconds)
         rate = autoLevelRate;
     else if (IdleAutoLevelDue(steering.turn.z, seconds))
         rate = releaseLevelRate * LevelStrength();
-    if (rate > 0 && Levelling::Level(orientation, rate, seconds))
+    if (rate > 0 && Attitude::Level(orientation, rate, seconds))
         turnRate.z = 0;
 }
 
 bool ShipFlightController::IdleAutoLevelDue(float rollInput, float seconds)
 {
     const bool tilted = releaseLevelDelay > 0 && controlsEnabled && std::abs(rollInput) <= 0.01f &&
-                        std::abs(Levelling::RollError(orientation).value_or(0)) >= idleLevelDeadzone;
+                        std::abs(Attitude::RollError(orientation).value_or(0)) >= idleLevelDeadzone;
     tiltedTime = tilted ? tiltedTime + seconds : 0;
     return tilted && tiltedTime >= releaseLevelDelay;
 }

@@ -1,8 +1,10 @@
-#include "game/flight/Levelling.h"
+#include "game/flight/Attitude.h"
 
 #include <algorithm>
 
-namespace Korvane::Flight::Levelling {
+namespace Korvane::Flight::Attitude {
+
+Quat Turn(float pitch, float yaw, float roll) { return AngleAxis(yaw, Up) * AngleAxis(pitch, Right) * AngleAxis(roll, Forward); }
 
 std::optional<float> RollError(Quat orientation)
 {
@@ -25,4 +27,4 @@ bool Level(Quat& orientation, float rate, float seconds)
     return true;
 }
 
-} // namespace Korvane::Flight::Levelling
+} // namespace Korvane::Flight::Attitude
