@@ -173,7 +173,8 @@ TEST(VoxelWorld, StandsInTheListsItBelongsTo)
 
     world.Init({4, 4, 4}, Connectivity::None);
     EXPECT_EQ(VoxelWorld::All.size(), 1u);
+    world.MarkAllDirty();
     world.Object().Destroy();
-    play.Frame();
+    play.Frame(); // its last: nothing of a condemned world is meshed any more
     EXPECT_TRUE(VoxelWorld::All.empty());
 }

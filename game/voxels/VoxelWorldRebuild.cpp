@@ -62,8 +62,9 @@ void VoxelWorld::Flush(std::span<const Ref<VoxelWorld>> worlds)
         wave.clear();
     };
 
+    const auto waits = [](const Ref<VoxelWorld>& world) { return world && world->anyDirty && !world->IsCondemned(); };
     for (const Ref<VoxelWorld>& world : worlds) {
-        if (!world || world->IsCondemned() || !world->IsInitialized() || !world->anyDirty)
+        if (!waits(world))
             continue;
         world->EnsurePicture();
         VoxelMeshJob job = world->CreateMeshJob();
@@ -85,7 +86,7 @@ void VoxelWorld::Flush(std::span<const Ref<VoxelWorld>> worlds)
     }
     runWave();
     for (const Ref<VoxelWorld>& world : worlds)
-        if (world && world->anyDirty)
+        if (waits(world))
             world->Renewed();
 }
 
