@@ -9,7 +9,7 @@ namespace Korvane::Voxels {
 
 namespace {
 
-constexpr float HotDarkening = 0.38f;   ///< share of its colour that a fully hot or scorched cell loses
+constexpr float HotDarkening = 0.38f; ///< share of its colour that a fully hot or scorched cell loses
 constexpr float CornerShade[4] = {0.36f, 0.54f, 0.76f, 1};
 
 uint32_t Byte(float share) { return static_cast<uint32_t>(Clamp01(share) * 255); }

@@ -243,7 +243,6 @@ protected:
     void Destroyed() override;
 
 private:
-    friend class VoxelWorldProbe; ///< tests look inside
     struct Chunk {
         Int3 min{0};
         bool dirty = false;         ///< needs new faces
