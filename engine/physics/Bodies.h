@@ -67,7 +67,7 @@ protected:
     virtual Vec3 SpinBy(Vec3 turningPush) const = 0;
     uint32_t Layers() const; ///< those that it meets
     /// Of a collider on these layers: it belongs to another body or none, and the pair is not ignored.
-    bool Meets(const Collider& collider) const { return collider.Body() != this && !collider.Ignores(Object()); }
+    bool Meets(const Collider& collider) const { return collider.Body() != this && !collider.Ignores(*this); }
     bool IsStoppedBy(const Collider& collider) const { return !collider.trigger && Meets(collider); }
     /// Takes note of a contact; its beginning is told after the step. The normal points toward this body.
     void Feel(Collider& own, Collider& other, Vec3 point, Vec3 normal, float speed);

@@ -44,9 +44,9 @@ MovingBody* Collider::Body() const
     return body.Get();
 }
 
-bool Collider::Ignores(const SceneObject& object) const
+bool Collider::Ignores(const MovingBody& other) const
 {
-    return std::any_of(ignored.begin(), ignored.end(), [&](const Ref<Collider>& other) { return other && &other->Object() == &object; });
+    return std::any_of(ignored.begin(), ignored.end(), [&](const Ref<Collider>& partner) { return partner && partner->Body() == &other; });
 }
 
 void Collider::Ignore(Collider& other, bool on)

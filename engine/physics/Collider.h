@@ -30,7 +30,7 @@ struct Placement {
 class Collider : public Component, private PoseListener {
 public:
     bool trigger = false; ///< found only by queries that ask for triggers; never stops anything
-    float bounce = 0, friction = 0.6f;
+    float bounce = 0, friction = 0.6f; ///< felt by loose pieces; small bodies bring their own
 
     /// As queries see it: a body's colliders lie where its last step left it, whatever frames show. Empty while switched off.
     Bounds WorldBounds() const;
@@ -38,7 +38,7 @@ public:
     MovingBody* Body() const;
     /// For both, also while either is switched off. See `Physics::Ignore`.
     void Ignore(Collider& other, bool on);
-    bool Ignores(const SceneObject& object) const; ///< some collider on this object
+    bool Ignores(const MovingBody& other) const; ///< for some collider of it
 
     /// A touch by a line or a moving sphere. At 0.5 it lies half way along the motion.
     struct Touch {

@@ -44,7 +44,7 @@ void OverlapAll(Vec3 centre, float radius, std::vector<Collider*>& found, const 
 float Penetration(Vec3 centre, float radius, const Collider& collider, Vec3& direction);
 
 /// Layers whose bodies pass through each other, and single pairs that do, even after either was switched off for a
-/// while. A pair counts for all of a small body's object, so any collider on it will do. Queries see them all the same.
+/// while. A pair counts for the whole of a body, so any collider of it will do. Queries see them all the same.
 void IgnoreLayers(int a, int b, bool ignore = true);
 uint32_t LayersMeeting(int layer); ///< one bit a layer
 void Ignore(Collider& a, Collider& b, bool ignore = true);
