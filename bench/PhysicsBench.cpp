@@ -7,8 +7,8 @@
 #include "tests/Play.h"
 
 #include <benchmark/benchmark.h>
-#include <BulletCollision/NarrowPhaseCollision/btRaycastCallback.h>
 #include <btBulletCollisionCommon.h>
+#include <BulletCollision/NarrowPhaseCollision/btRaycastCallback.h>
 
 using namespace Engine;
 
@@ -17,12 +17,16 @@ namespace {
 constexpr float Cell = 0.25f;
 
 /// Rolling hills, in cells.
-float Height(float x, float z) { return 20 + 8 * std::sin(x * 0.07f) * std::cos(z * 0.05f) + 3 * std::sin(x * 0.31f + z * 0.27f); }
+float Height(float x, float z)
+{
+    return 20 + 8 * std::sin(x * 0.07f) * std::cos(z * 0.05f) + 3 * std::sin(x * 0.31f + z * 0.27f);
+}
 float GroundAt(Vec3 place) { return Height(place.x / Cell, place.z / Cell) * Cell; }
 
 CellCollider& MakeHills(int chunks)
 {
-    return MakeCells(SceneObject::Create("Hills"), {chunks * 16, 48, chunks * 16}, Cell, [](Int3 c) { return c.y < Height(static_cast<float>(c.x), static_cast<float>(c.z)); });
+    return MakeCells(SceneObject::Create("Hills"), {chunks * 16, 48, chunks * 16}, Cell,
+                     [](Int3 c) { return c.y < Height(static_cast<float>(c.x), static_cast<float>(c.z)); });
 }
 
 /// The same cells as triangles, in the engine that many games would use for them.
@@ -60,14 +64,18 @@ struct Triangles {
                     numbers.push_back(first + n);
             }
         });
-        mesh = std::make_unique<btTriangleIndexVertexArray>(static_cast<int>(numbers.size() / 3), numbers.data(), 3 * sizeof(int), static_cast<int>(corners.size()), corners[0].m_floats, sizeof(btVector3));
+        mesh = std::make_unique<btTriangleIndexVertexArray>(static_cast<int>(numbers.size() / 3), numbers.data(), 3 * sizeof(int),
+                                                            static_cast<int>(corners.size()), corners[0].m_floats,
+                                                            sizeof(btVector3));
         shape = std::make_unique<btBvhTriangleMeshShape>(mesh.get(), true);
         object.setCollisionShape(shape.get());
         world.addCollisionObject(&object);
     }
 };
 
-struct Shot { Vec3 from, way; };
+struct Shot {
+    Vec3 from, way;
+};
 
 std::vector<Shot> Shots(Random& dice, int count, Vec3 min, Vec3 size)
 {
@@ -106,7 +114,8 @@ void RayThroughTriangles(benchmark::State& state)
     size_t i = 0, hits = 0;
     for (auto _ : state) {
         const Shot& shot = shots[i++ % shots.size()];
-        const btVector3 from(shot.from.x, shot.from.y, shot.from.z), to = from + btVector3(shot.way.x, shot.way.y, shot.way.z) * Far;
+        const btVector3 from(shot.from.x, shot.from.y, shot.from.z),
+            to = from + btVector3(shot.way.x, shot.way.y, shot.way.z) * Far;
         btCollisionWorld::ClosestRayResultCallback result(from, to);
         result.m_flags = btTriangleRaycastCallback::kF_FilterBackfaces;
         hills.world.rayTest(from, to, result);

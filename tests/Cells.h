@@ -3,8 +3,7 @@
 #include "engine/physics/Collider.h"
 
 /// Calls `visit` for every cell of a grid.
-template <class Visit>
-void EachCell(Engine::Int3 cells, Visit&& visit)
+template <class Visit> void EachCell(Engine::Int3 cells, Visit&& visit)
 {
     for (int z = 0; z < cells.z; ++z)
         for (int y = 0; y < cells.y; ++y)
@@ -13,8 +12,7 @@ void EachCell(Engine::Int3 cells, Visit&& visit)
 }
 
 /// Writes the solidity of every cell anew: `solid` answers for each.
-template <class Solid>
-void FillCells(Engine::CellCollider& collider, Solid&& solid)
+template <class Solid> void FillCells(Engine::CellCollider& collider, Solid&& solid)
 {
     using Engine::Int3;
     Engine::SolidityGrid& grid = collider.Grid();

@@ -37,7 +37,8 @@ TEST(DebrisCube, LiesDownFlatSleepsAndFallsAgainWhenItsGroundIsCarved)
 {
     Play play;
     SceneObject& level = SceneObject::Create("Level");
-    CellCollider& ground = MakeCells(level, {80, 40, 80}, 0.25f, [](Int3 c) { return c.y < FloorCells || c.x == 0 || c.z == 0 || c.x == 79 || c.z == 79; });
+    CellCollider& ground = MakeCells(level, {80, 40, 80}, 0.25f,
+                                     [](Int3 c) { return c.y < FloorCells || c.x == 0 || c.z == 0 || c.x == 79 || c.z == 79; });
     const std::vector<CubeBody*> cubes = ThrowCubes(100);
     play.Seconds(5);
     for (const CubeBody* cube : cubes) {

@@ -22,15 +22,16 @@ struct Quarry {
 
     explicit Quarry(Int3 cells) : size(cells), rock(static_cast<size_t>(cells.x) * cells.y * cells.z) {}
 
-    std::vector<bool>::reference At(Int3 c) { return rock[c.x + static_cast<size_t>(size.x) * (c.y + static_cast<size_t>(size.y) * c.z)]; }
-    template <class Solid>
-    void Fill(Int3 min, Int3 max, Solid&& solid)
+    std::vector<bool>::reference At(Int3 c)
+    {
+        return rock[c.x + static_cast<size_t>(size.x) * (c.y + static_cast<size_t>(size.y) * c.z)];
+    }
+    template <class Solid> void Fill(Int3 min, Int3 max, Solid&& solid)
     {
         EachCell(max - min, [&](Int3 c) { At(c + min) = solid(c + min); });
     }
     /// The cells that `takes` names become a piece of their own.
-    template <class Takes>
-    LooseBody& Cut(Int3 min, Int3 max, Takes&& takes)
+    template <class Takes> LooseBody& Cut(Int3 min, Int3 max, Takes&& takes)
     {
         std::vector<Int3> taken;
         SceneObject& object = SceneObject::Create("Piece");
@@ -52,7 +53,8 @@ struct Quarry {
     }
     void Open()
     {
-        ground = &MakeCells(SceneObject::Create("Ground"), size, Cell, [&](Int3 c) { return glm::all(glm::lessThan(c, size)) && At(c); });
+        ground = &MakeCells(SceneObject::Create("Ground"), size, Cell,
+                            [&](Int3 c) { return glm::all(glm::lessThan(c, size)) && At(c); });
     }
 };
 
@@ -63,7 +65,8 @@ int CellsInside(const LooseBody& piece, const CellCollider& ground)
     int inside = 0;
     const SolidityGrid& own = piece.Object().Get<CellCollider>()->Grid();
     EachCell(own.Cells(), [&](Int3 c) {
-        inside += own.IsSolid(c) && ground.Grid().IsSolid(Int3{glm::floor(piece.Object().Pose().PointToWorld((Vec3{c} + 0.5f) * Cell) / Cell)});
+        inside += own.IsSolid(c) &&
+                  ground.Grid().IsSolid(Int3{glm::floor(piece.Object().Pose().PointToWorld((Vec3{c} + 0.5f) * Cell) / Cell)});
     });
     return inside;
 }
@@ -92,10 +95,10 @@ void CutOutOfAWall(Quarry& quarry, Random&)
     for (int i = 0; i < 30; ++i) {
         const Int3 centre{112, 18 + i / 15 * 24, 28 + i % 15 * 14};
         const int wide = 4 + i % 4;
-        quarry.Fill({106, centre.y - wide - 5, centre.z - wide}, {112, centre.y - wide / 2, centre.z + wide + 1}, [](Int3) { return false; });
-        quarry.Cut(centre - Int3{12, 10, 10}, centre + Int3{0, 11, 11}, [&](Int3 c) {
-            return glm::length(Vec3{c - centre}) < wide + ((c.x * 5 + c.y * 3 + c.z * 7) % 3 - 1) * 0.7f;
-        });
+        quarry.Fill({106, centre.y - wide - 5, centre.z - wide}, {112, centre.y - wide / 2, centre.z + wide + 1},
+                    [](Int3) { return false; });
+        quarry.Cut(centre - Int3{12, 10, 10}, centre + Int3{0, 11, 11},
+                   [&](Int3 c) { return glm::length(Vec3{c - centre}) < wide + ((c.x * 5 + c.y * 3 + c.z * 7) % 3 - 1) * 0.7f; });
     }
 }
 

@@ -35,9 +35,10 @@ void BallBody::Destroyed()
 Collider* BallBody::Travel(Vec3 motion, Collider::Touch& touch, bool pastBodies)
 {
     const float radius = Reach();
-    Collider* met = ColliderTree::The().First(Layers(), now.position, radius, motion, touch, [&](Collider& collider, Vec3 way, Collider::Touch& found) {
+    const auto meets = [&](Collider& collider, Vec3 way, Collider::Touch& found) {
         return IsStoppedBy(collider) && !(pastBodies && collider.Body()) && collider.Sweep(now.position, radius, way, true, found);
-    });
+    };
+    Collider* met = ColliderTree::The().First(Layers(), now.position, radius, motion, touch, meets);
     if (met) // the way ends a little earlier, never aside: another wall may be there
         touch.at = std::max(0.0f, touch.at + Skin / glm::dot(motion, touch.normal));
     now.position += motion * touch.at;

@@ -24,13 +24,13 @@ struct Contact {
 /// fixed step glides there instead, and pushes what it meets.
 class MovingBody : public Component {
 public:
-    float mass = 1;                          ///< kilograms
-    float damping = 0, spinDamping = 0.05f;  ///< share of speed lost a second
+    float mass = 1;                         ///< kilograms
+    float damping = 0, spinDamping = 0.05f; ///< share of speed lost a second
     bool gravity = true;
     bool interpolate = true;
 
     Vec3 Velocity() const { return velocity; }
-    void SetVelocity(Vec3 to); ///< wakes it
+    void SetVelocity(Vec3 to);         ///< wakes it
     Vec3 Spin() const { return spin; } ///< radians a second about the axis it points along
     void SetSpin(Vec3 to);
     bool IsKinematic() const { return kinematic; }

@@ -95,7 +95,8 @@ void BoxCollider::Describe(PieceBuilder& piece) const
             for (int x = 0; x < count.x; ++x) {
                 const Int3 at{x, y, z};
                 if (glm::any(glm::equal(at, Int3{0})) || glm::any(glm::equal(at, count - 1)))
-                    piece.Ball(place.PointOut(-inner + 2.0f * inner * Vec3{at} / Vec3{glm::max(count - 1, Int3{1})}), radius, x | y << 8 | z << 16);
+                    piece.Ball(place.PointOut(-inner + 2.0f * inner * Vec3{at} / Vec3{glm::max(count - 1, Int3{1})}), radius,
+                               x | y << 8 | z << 16);
             }
 }
 

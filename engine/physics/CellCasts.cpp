@@ -11,8 +11,7 @@ constexpr int Size = SolidityGrid::ChunkSize;
 
 /// Goes from cell to cell along a line and reports every change between open and solid. A uniform chunk is crossed in
 /// one stride. `found` answers whether it has seen enough.
-template <class Found>
-void Walk(const SolidityGrid& grid, Vec3 origin, Vec3 motion, bool backFaces, Found&& found)
+template <class Found> void Walk(const SolidityGrid& grid, Vec3 origin, Vec3 motion, bool backFaces, Found&& found)
 {
     const Int3 cells = grid.Cells();
     Int3 way{0};
@@ -134,8 +133,7 @@ bool AnySolidChunk(const SolidityGrid& grid, Int3 first, Int3 last)
 }
 
 /// Solid cells within a box that have an open face which looks against `motion` (any open face, if it is zero).
-template <class Visit>
-void OpenCells(const SolidityGrid& grid, Vec3 min, Vec3 max, Vec3 motion, Visit&& visit)
+template <class Visit> void OpenCells(const SolidityGrid& grid, Vec3 min, Vec3 max, Vec3 motion, Visit&& visit)
 {
     Int3 first, last;
     if (!CellsWithin(grid, min, max, first, last) || !AnySolidChunk(grid, first, last))
@@ -261,7 +259,8 @@ bool Overlaps(const SolidityGrid& grid, Vec3 centre, float radius)
                 if (kind == SolidityGrid::Open)
                     continue;
                 const Vec3 low = Vec3{x, y, z} * static_cast<float>(Size), high = low + static_cast<float>(Size);
-                const Vec3 near = centre - glm::clamp(centre, low, high), far = glm::max(glm::abs(centre - low), glm::abs(centre - high));
+                const Vec3 near = centre - glm::clamp(centre, low, high),
+                           far = glm::max(glm::abs(centre - low), glm::abs(centre - high));
                 if (glm::dot(near, near) >= square)
                     continue;
                 if (kind == SolidityGrid::Full || glm::dot(far, far) < square)
@@ -278,7 +277,8 @@ bool Overlaps(const SolidityGrid& grid, Vec3 centre, float radius)
                     const float half = std::sqrt(left), from = centre.x - half - low.x, to = centre.x + half - low.x;
                     if (to <= 0 || from >= Size)
                         continue;
-                    const int a = std::max(0, static_cast<int>(from)), b = std::min(Size - 1, static_cast<int>(std::ceil(to)) - 1);
+                    const int a = std::max(0, static_cast<int>(from)),
+                              b = std::min(Size - 1, static_cast<int>(std::ceil(to)) - 1);
                     if (mask[row] >> a & ((2u << (b - a)) - 1))
                         return true;
                 }

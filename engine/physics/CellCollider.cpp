@@ -25,7 +25,8 @@ void CellCollider::Renewed(Int3 minCell, Int3 maxCell)
         body->ShapeChanged();
     Bounds changed;
     for (int corner = 0; corner < 8; ++corner)
-        changed.Add(place.PointOut(Vec3{corner & 1 ? maxCell.x + 1 : minCell.x, corner & 2 ? maxCell.y + 1 : minCell.y, corner & 4 ? maxCell.z + 1 : minCell.z}));
+        changed.Add(place.PointOut(Vec3{corner & 1 ? maxCell.x + 1 : minCell.x, corner & 2 ? maxCell.y + 1 : minCell.y,
+                                        corner & 4 ? maxCell.z + 1 : minCell.z}));
     ColliderTree::The().Disturb(changed, Object().Layer());
 }
 
@@ -65,7 +66,10 @@ bool CellCollider::Sweep(Vec3 centre, float radius, Vec3 motion, bool overlapsTo
     return true;
 }
 
-bool CellCollider::Overlaps(Vec3 centre, float radius) const { return CellCasts::Overlaps(grid, place.PointIn(centre), radius / place.unit); }
+bool CellCollider::Overlaps(Vec3 centre, float radius) const
+{
+    return CellCasts::Overlaps(grid, place.PointIn(centre), radius / place.unit);
+}
 
 float CellCollider::WayOut(Vec3 centre, float radius, Vec3& direction) const
 {
@@ -115,8 +119,10 @@ void CellCollider::DescribeRow(PieceBuilder& piece, Int3 first, int length) cons
     const uint32_t row = grid.Row(chunk, y, z), here = row & ((1u << length) - 1) << (first.x & 15);
     if (!here)
         return;
-    const uint32_t wide = row << 1 | grid.IsSolid(chunk * 16 - 1, y, z) | static_cast<uint32_t>(grid.IsSolid(chunk * 16 + 16, y, z)) << 17;
-    const uint32_t covered = wide & wide >> 2 & grid.Row(chunk, y - 1, z) & grid.Row(chunk, y + 1, z) & grid.Row(chunk, y, z - 1) & grid.Row(chunk, y, z + 1);
+    const uint32_t wide =
+        row << 1 | grid.IsSolid(chunk * 16 - 1, y, z) | static_cast<uint32_t>(grid.IsSolid(chunk * 16 + 16, y, z)) << 17;
+    const uint32_t covered = wide & wide >> 2 & grid.Row(chunk, y - 1, z) & grid.Row(chunk, y + 1, z) &
+                             grid.Row(chunk, y, z - 1) & grid.Row(chunk, y, z + 1);
 
     // A little smaller than the cells, so that a piece can leave the hole that it broke from.
     constexpr float Shrunk = 0.92f;
@@ -130,7 +136,8 @@ void CellCollider::DescribeRow(PieceBuilder& piece, Int3 first, int length) cons
             continue;
         for (int part = 0; part < parts * parts * parts; ++part) {
             const Vec3 within{part % parts, part / parts % parts, part / parts / parts};
-            piece.Ball(place.PointOut(cell + (within + 0.5f) / static_cast<float>(parts)), radius, (x | y << 9 | z << 18) * 8 + part % 8);
+            piece.Ball(place.PointOut(cell + (within + 0.5f) / static_cast<float>(parts)), radius,
+                       (x | y << 9 | z << 18) * 8 + part % 8);
         }
     }
 }

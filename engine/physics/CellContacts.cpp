@@ -67,9 +67,9 @@ void CellContacts::Buried(Int3 cell, Vec3 ball, Vec3 motion, bool fast)
 void CellContacts::Beside(Int3 cell, Vec3 ball)
 {
     const Vec3 low = ball - Vec3{cell}, high = 1.0f - low;
-    Int3 side;     // to the nearer neighbour on each axis
-    Vec3 gap;      // how far it is
-    bool wall[3];  // whether it is solid
+    Int3 side;    // to the nearer neighbour on each axis
+    Vec3 gap;     // how far it is
+    bool wall[3]; // whether it is solid
     for (int axis = 0; axis < 3; ++axis) {
         bool solid[2] = {};
         for (const int up : {0, 1}) {

@@ -14,7 +14,10 @@ public:
         float distance;
     };
 
-    CellContacts(const SolidityGrid& cells, float ballRadius, float margin) : grid(cells), radius(ballRadius), reach(ballRadius + margin) {}
+    CellContacts(const SolidityGrid& cells, float ballRadius, float margin)
+        : grid(cells), radius(ballRadius), reach(ballRadius + margin)
+    {
+    }
 
     /// `motion` is what the ball moves in this step: a fast one is stopped ahead of time, and one that is already inside
     /// leaves the way it came.

@@ -46,7 +46,8 @@ MovingBody* Collider::Body() const
 
 bool Collider::Ignores(const MovingBody& other) const
 {
-    return std::any_of(ignored.begin(), ignored.end(), [&](const Ref<Collider>& partner) { return partner && partner->Body() == &other; });
+    return std::any_of(ignored.begin(), ignored.end(),
+                       [&](const Ref<Collider>& partner) { return partner && partner->Body() == &other; });
 }
 
 void Collider::Ignore(Collider& other, bool on)

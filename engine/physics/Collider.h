@@ -121,7 +121,8 @@ public:
     void Describe(PieceBuilder& piece) const override;
 
 protected:
-    virtual float Grown(Vec3 scale) const { return std::abs(radius) * std::max({scale.x, scale.y, scale.z}); } ///< its radius in the world
+    /// Its radius in the world.
+    virtual float Grown(Vec3 scale) const { return std::abs(radius) * std::max({scale.x, scale.y, scale.z}); }
 
 private:
     void Settle(Vec3 position, Vec3 scale) override;

@@ -41,8 +41,7 @@ public:
 
     /// Calls `visit` for colliders that a moving sphere (or point) may meet, the nearest boxes first. `reach` is the
     /// share of the motion that still counts; `visit` may lower it.
-    template <class Visit>
-    void Along(uint32_t layers, Vec3 origin, float radius, Vec3 motion, const float& reach, Visit&& visit)
+    template <class Visit> void Along(uint32_t layers, Vec3 origin, float radius, Vec3 motion, const float& reach, Visit&& visit)
     {
         Renew();
         const Beam beam(origin, radius, motion);
@@ -68,8 +67,7 @@ public:
         return nearest;
     }
     /// Calls `visit` for colliders whose boxes touch this one, until it answers false.
-    template <class Visit>
-    void Within(uint32_t layers, const Bounds& box, Visit&& visit)
+    template <class Visit> void Within(uint32_t layers, const Bounds& box, Visit&& visit)
     {
         Renew();
         const btDbvtVolume volume = VolumeOf(box);
@@ -93,7 +91,8 @@ private:
         {
             float from = 0, to = INFINITY;
             for (int axis = 0; axis < 3; ++axis) {
-                const float a = (box.Mins()[axis] - radius - origin[axis]) * inverse[axis], b = (box.Maxs()[axis] + radius - origin[axis]) * inverse[axis];
+                const float a = (box.Mins()[axis] - radius - origin[axis]) * inverse[axis],
+                            b = (box.Maxs()[axis] + radius - origin[axis]) * inverse[axis];
                 from = std::max(from, std::min(a, b));
                 to = std::min(to, std::max(a, b));
             }
@@ -101,8 +100,7 @@ private:
         }
     };
 
-    template <class Visit>
-    static void Along(const btDbvtNode& node, const Beam& beam, const float& reach, Visit& visit)
+    template <class Visit> static void Along(const btDbvtNode& node, const Beam& beam, const float& reach, Visit& visit)
     {
         if (node.isleaf()) {
             if (Collider& collider = *static_cast<Collider*>(node.data); !collider.IsCondemned())
@@ -120,8 +118,7 @@ private:
         if (farAt <= reach)
             Along(*far, beam, reach, visit);
     }
-    template <class Visit>
-    static bool Within(const btDbvtNode& node, const btDbvtVolume& box, Visit& visit)
+    template <class Visit> static bool Within(const btDbvtNode& node, const btDbvtVolume& box, Visit& visit)
     {
         if (!Intersect(node.volume, box))
             return true;
@@ -131,7 +128,10 @@ private:
         }
         return Within(*node.childs[0], box, visit) && Within(*node.childs[1], box, visit);
     }
-    static btDbvtVolume VolumeOf(const Bounds& box) { return btDbvtVolume::FromMM({box.min.x, box.min.y, box.min.z}, {box.max.x, box.max.y, box.max.z}); }
+    static btDbvtVolume VolumeOf(const Bounds& box)
+    {
+        return btDbvtVolume::FromMM({box.min.x, box.min.y, box.min.z}, {box.max.x, box.max.y, box.max.z});
+    }
     void RenewStale();
     static bool CarriesSleepers(const Collider& collider);
 

@@ -3,9 +3,9 @@
 namespace Engine {
 namespace {
 
-constexpr int Bounces = 3;             ///< a step
-constexpr float BounceFrom = 0.5f;     ///< metres a second
-constexpr float LiesDownBelow = 1;     ///< metres a second; faster cubes tumble
+constexpr int Bounces = 3;         ///< a step
+constexpr float BounceFrom = 0.5f; ///< metres a second
+constexpr float LiesDownBelow = 1; ///< metres a second; faster cubes tumble
 constexpr float QuietSpeed = 0.2f, QuietSpin = 0.5f, QuietSeconds = 0.4f;
 
 /// The side of a turned cube that looks most along `direction`.

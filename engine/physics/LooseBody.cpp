@@ -65,7 +65,8 @@ void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<B
         if (arrives) // the solver means it to move on from here
             for (size_t i = first; i < contacts.size(); ++i)
                 contacts[i].distance += glm::dot(with->PointVelocity(contacts[i].point), contacts[i].normal) * seconds;
-        const auto deepest = std::min_element(contacts.begin() + first, contacts.end(), [](auto& a, auto& b) { return a.distance < b.distance; });
+        const auto deepest =
+            std::min_element(contacts.begin() + first, contacts.end(), [](auto& a, auto& b) { return a.distance < b.distance; });
         if (deepest != contacts.end() && deepest->distance < Touching) {
             const Vec3 its = with ? with->PointVelocity(deepest->point) : Zero;
             const float closing = glm::dot(its - PointVelocity(deepest->point), deepest->normal);

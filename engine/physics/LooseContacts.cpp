@@ -41,13 +41,15 @@ struct Holding {
         for (int corner = 0; corner < 4; ++corner)
             if (std::find(chosen.begin(), chosen.begin() + count, best[corner]) == chosen.begin() + count)
                 chosen[count++] = best[corner];
-        if (std::all_of(chosen.begin(), chosen.begin() + count, [&](auto* contact) { return contact->distance > best[4]->distance + AsDeep; }))
+        if (std::all_of(chosen.begin(), chosen.begin() + count,
+                        [&](auto* contact) { return contact->distance > best[4]->distance + AsDeep; }))
             chosen[count < 4 ? count++ : 3] = best[4];
         return count;
     }
 };
 
-btManifoldPoint MakePoint(const BallContact& contact, const Collider& own, const btCollisionObject& first, const btCollisionObject& second, bool swapped, float deepest)
+btManifoldPoint MakePoint(const BallContact& contact, const Collider& own, const btCollisionObject& first,
+                          const btCollisionObject& second, bool swapped, float deepest)
 {
     const float distance = std::max(contact.distance, -deepest);
     const btVector3 onPiece = ToBullet(contact.point + contact.normal * distance), onOther = ToBullet(contact.point);
@@ -65,7 +67,8 @@ btManifoldPoint MakePoint(const BallContact& contact, const Collider& own, const
 
 } // namespace
 
-LooseContacts::LooseContacts(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b)
+LooseContacts::LooseContacts(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* a,
+                             const btCollisionObjectWrapper* b)
     : btActivatingCollisionAlgorithm(info, a, b)
 {
 }
@@ -77,7 +80,9 @@ LooseContacts::~LooseContacts()
             m_dispatcher->releaseManifold(manifold);
 }
 
-btCollisionAlgorithm* LooseContacts::Maker::CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b)
+btCollisionAlgorithm* LooseContacts::Maker::CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
+                                                                     const btCollisionObjectWrapper* a,
+                                                                     const btCollisionObjectWrapper* b)
 {
     return new (info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(LooseContacts))) LooseContacts(info, a, b);
 }
@@ -89,12 +94,14 @@ void LooseContacts::getAllContactManifolds(btManifoldArray& all)
             all.push_back(manifold);
 }
 
-void LooseContacts::processCollision(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b, const btDispatcherInfo& info, btManifoldResult*)
+void LooseContacts::processCollision(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b,
+                                     const btDispatcherInfo& info, btManifoldResult*)
 {
     const btCollisionObject *first = a->getCollisionObject(), *second = b->getCollisionObject();
     LooseBody *piece = BodyOf(*first), *other = BodyOf(*second);
     // The balls of the smaller piece are held by the shape of the larger one, or of whatever moves by itself.
-    const bool swapped = !piece || piece->IsKinematic() || (other && !other->IsKinematic() && other->Piece().shape.balls.size() < piece->Piece().shape.balls.size());
+    const auto isSmaller = [](LooseBody& a, LooseBody& b) { return a.Piece().shape.balls.size() < b.Piece().shape.balls.size(); };
+    const bool swapped = !piece || piece->IsKinematic() || (other && !other->IsKinematic() && isSmaller(*other, *piece));
     if (swapped)
         std::swap(piece, other);
 
@@ -124,7 +131,8 @@ void LooseContacts::processCollision(const btCollisionObjectWrapper* a, const bt
         std::array<const BallContact*, 4> chosen;
         const int count = sides[side].Choose(chosen);
         for (int i = 0; i < count; ++i) {
-            btManifoldPoint point = MakePoint(*chosen[i], piece->Piece().shape.SolidOf(*chosen[i]->ball), *first, *second, swapped, deepest);
+            btManifoldPoint point =
+                MakePoint(*chosen[i], piece->Piece().shape.SolidOf(*chosen[i]->ball), *first, *second, swapped, deepest);
             for (const OldPush& old : pushes)
                 if (old.ball == point.m_index0 && old.with == point.m_index1) {
                     point.m_appliedImpulse = old.along;
@@ -144,7 +152,8 @@ std::vector<LooseContacts::OldPush> LooseContacts::TakePushes()
             continue;
         for (int i = 0; i < manifold->getNumContacts(); ++i) {
             const btManifoldPoint& point = manifold->getContactPoint(i);
-            pushes.push_back({point.m_index0, point.m_index1, point.m_appliedImpulse, point.m_appliedImpulseLateral1, point.m_appliedImpulseLateral2});
+            pushes.push_back({point.m_index0, point.m_index1, point.m_appliedImpulse, point.m_appliedImpulseLateral1,
+                              point.m_appliedImpulseLateral2});
         }
         manifold->clearManifold();
     }

@@ -91,7 +91,8 @@ void LooseSolver::HandOver(LooseBody& body)
     }
 
     auto pose = [&](const MovingBody::At& at) {
-        return btTransform({at.rotation.x, at.rotation.y, at.rotation.z, at.rotation.w}, ToBullet(at.position + at.rotation * centre));
+        return btTransform({at.rotation.x, at.rotation.y, at.rotation.z, at.rotation.w},
+                           ToBullet(at.position + at.rotation * centre));
     };
     rigid.setWorldTransform(pose(body.now));
     rigid.setInterpolationWorldTransform(pose(body.kinematic ? body.last : body.now)); // a kinematic body's way in this step

@@ -111,7 +111,8 @@ void MovingBody::Feel(Collider& own, Collider& other, Vec3 point, Vec3 normal, f
 {
     const int64_t step = PhysicsWorld::The().StepsMade();
     const int part = other.PartAt(point - normal * 0.01f); // clearly on its side
-    const auto known = std::find_if(touching.begin(), touching.end(), [&](const Felt& felt) { return felt.other == &other && felt.part == part; });
+    const auto known = std::find_if(touching.begin(), touching.end(),
+                                    [&](const Felt& felt) { return felt.other == &other && felt.part == part; });
     if (known != touching.end()) {
         const bool still = step - known->step <= TouchLasts;
         known->step = step;

@@ -113,7 +113,8 @@ void PhysicsWorld::ShowBetween(float share)
 {
     for (MovingBody* body : bodies)
         if (body->interpolate && !(body->last == body->now))
-            body->Show({glm::mix(body->last.position, body->now.position, share), glm::slerp(body->last.rotation, body->now.rotation, share)});
+            body->Show({glm::mix(body->last.position, body->now.position, share),
+                        glm::slerp(body->last.rotation, body->now.rotation, share)});
 }
 
 void PhysicsWorld::Clear()

@@ -10,7 +10,9 @@ namespace {
 std::vector<Collider*> SolidsOf(const MovingBody& body)
 {
     std::vector<Collider*> solids = body.Object().AllInChildren<Collider>();
-    std::erase_if(solids, [&](const Collider* collider) { return !collider->IsActive() || collider->trigger || collider->Body() != &body; });
+    std::erase_if(solids, [&](const Collider* collider) {
+        return !collider->IsActive() || collider->trigger || collider->Body() != &body;
+    });
     return solids;
 }
 
@@ -71,7 +73,8 @@ void PieceBuilder::Mass(float volume, Vec3 middle, float spread)
 PieceShape PieceBuilder::Done()
 {
     if (shape.volume > 0) {
-        const glm::dvec3 middle = first / static_cast<double>(shape.volume), square = second / static_cast<double>(shape.volume) - middle * middle;
+        const glm::dvec3 middle = first / static_cast<double>(shape.volume),
+                         square = second / static_cast<double>(shape.volume) - middle * middle;
         shape.centre = Vec3{middle};
         shape.inertia = Vec3{square.y + square.z, square.x + square.z, square.x + square.y};
     }

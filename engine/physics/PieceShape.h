@@ -67,11 +67,11 @@ private:
 /// The balls of a piece on their way through one step.
 struct BallFlight {
     std::span<const PieceShape::Ball> balls;
-    Vec3 origin;     ///< the body's place and turn
+    Vec3 origin; ///< the body's place and turn
     Mat3 turn;
-    Vec3 pivot;      ///< centre of mass
-    Vec3 motion;     ///< of the pivot in this step
-    Vec3 spin;       ///< radians in this step
+    Vec3 pivot;  ///< centre of mass
+    Vec3 motion; ///< of the pivot in this step
+    Vec3 spin;   ///< radians in this step
 
     Vec3 Place(const PieceShape::Ball& ball) const { return origin + turn * ball.centre; }
     Vec3 Motion(Vec3 place) const { return motion + glm::cross(spin, place - pivot); }

@@ -38,10 +38,11 @@ Hit Ray(Vec3 origin, Vec3 direction, float range, const QueryFilter& filter)
     const Vec3 motion = Motion(origin, direction, range);
     if (motion == Zero)
         return {};
-    Collider::Touch first;
-    Collider* nearest = ColliderTree::The().First(filter.mask, origin, 0, motion, first, [&](Collider& collider, Vec3 way, Collider::Touch& touch) {
+    const auto meets = [&](Collider& collider, Vec3 way, Collider::Touch& touch) {
         return Sees(filter, collider) && collider.Line(origin, way, filter.backFaces, touch) && Accepts(filter, collider);
-    });
+    };
+    Collider::Touch first;
+    Collider* nearest = ColliderTree::The().First(filter.mask, origin, 0, motion, first, meets);
     return nearest ? MakeHit(*nearest, first, origin, motion, 0) : Hit{};
 }
 
@@ -53,7 +54,8 @@ bool Line(Vec3 from, Vec3 to, const QueryFilter& filter)
     float reach = 1;
     ColliderTree::The().Along(filter.mask, from, 0, motion, reach, [&](Collider& collider) {
         Collider::Touch touch;
-        if (reach > 0 && Sees(filter, collider) && collider.Line(from, motion, filter.backFaces, touch) && Accepts(filter, collider))
+        if (reach > 0 && Sees(filter, collider) && collider.Line(from, motion, filter.backFaces, touch) &&
+            Accepts(filter, collider))
             reach = -1;
     });
     return reach < 0;
@@ -85,10 +87,11 @@ Hit SphereCast(Vec3 origin, float radius, Vec3 direction, float range, const Que
     const Vec3 motion = Motion(origin, direction, range);
     if (motion == Zero || !(radius >= 0))
         return {};
-    Collider::Touch first;
-    Collider* nearest = ColliderTree::The().First(filter.mask, origin, radius, motion, first, [&](Collider& collider, Vec3 way, Collider::Touch& touch) {
+    const auto meets = [&](Collider& collider, Vec3 way, Collider::Touch& touch) {
         return Sees(filter, collider) && collider.Sweep(origin, radius, way, false, touch) && Accepts(filter, collider);
-    });
+    };
+    Collider::Touch first;
+    Collider* nearest = ColliderTree::The().First(filter.mask, origin, radius, motion, first, meets);
     return nearest ? MakeHit(*nearest, first, origin, motion, radius) : Hit{};
 }
 

@@ -10,17 +10,17 @@ struct Hit {
     Ref<Collider> collider;
     Vec3 point{0}, normal{0};
     float distance = 0;
-    Int3 cell{0};          ///< the solid cell, for a `CellCollider`
-    bool back = false;     ///< the far side of a solid, seen from within
+    Int3 cell{0};      ///< the solid cell, for a `CellCollider`
+    bool back = false; ///< the far side of a solid, seen from within
     explicit operator bool() const { return static_cast<bool>(collider); }
 };
 
 /// Which colliders a query sees.
 struct QueryFilter {
-    int mask = -1;                 ///< one bit a layer
+    int mask = -1; ///< one bit a layer
     bool triggers = false;
     bool backFaces = false;
-    const SceneObject* ignore = nullptr; ///< this object and all below it
+    const SceneObject* ignore = nullptr;          ///< this object and all below it
     std::function<bool(const Collider&)> accepts; ///< asked last
 
     QueryFilter() = default;

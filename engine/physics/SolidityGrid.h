@@ -30,7 +30,8 @@ public:
     /// `Open`, `Full` or the number of a mask. Outside the grid all is open.
     int ChunkAt(int x, int y, int z) const
     {
-        if (static_cast<unsigned>(x) >= static_cast<unsigned>(chunks.x) || static_cast<unsigned>(y) >= static_cast<unsigned>(chunks.y) ||
+        if (static_cast<unsigned>(x) >= static_cast<unsigned>(chunks.x) ||
+            static_cast<unsigned>(y) >= static_cast<unsigned>(chunks.y) ||
             static_cast<unsigned>(z) >= static_cast<unsigned>(chunks.z))
             return Open;
         return refs[x + static_cast<size_t>(chunks.x) * (y + static_cast<size_t>(chunks.y) * z)];
@@ -51,7 +52,10 @@ public:
 
 private:
     void SetUniform(Int3 chunk, int kind);
-    int32_t& SlotOf(Int3 chunk) { return refs[chunk.x + static_cast<size_t>(chunks.x) * (chunk.y + static_cast<size_t>(chunks.y) * chunk.z)]; }
+    int32_t& SlotOf(Int3 chunk)
+    {
+        return refs[chunk.x + static_cast<size_t>(chunks.x) * (chunk.y + static_cast<size_t>(chunks.y) * chunk.z)];
+    }
 
     Int3 cells{0}, chunks{0};
     std::vector<int32_t> refs;

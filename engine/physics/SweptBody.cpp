@@ -12,7 +12,9 @@ constexpr float LongestPush = 0.5f;  ///< metres a step: out of solid rock it gl
 /// The part of a velocity that leads into none of the walls: along one, along the crease of two, or nowhere.
 Vec3 Along(const Vec3* walls, int count, Vec3 velocity)
 {
-    auto enters = [&](Vec3 v) { return std::any_of(walls, walls + count, [&](Vec3 wall) { return glm::dot(v, wall) < -1e-4f; }); };
+    auto enters = [&](Vec3 v) {
+        return std::any_of(walls, walls + count, [&](Vec3 wall) { return glm::dot(v, wall) < -1e-4f; });
+    };
     for (int i = 0; i + 1 < count; ++i) {
         if (glm::dot(velocity, walls[i]) >= -1e-4f)
             continue;
@@ -37,8 +39,7 @@ void SweptBody::Step(float seconds)
 {
     if (kinematic || asleep)
         return;
-    for (int i = 0; i < Pushes && PushOut(); ++i) {
-    }
+    for (int i = 0; i < Pushes && PushOut(); ++i) {}
     Vec3 walls[Turns];
     float left = seconds;
     for (int i = 0; i < Turns && left > 0; ++i) {
