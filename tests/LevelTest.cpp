@@ -80,6 +80,7 @@ size_t CountObjects()
 TEST(Level, EverySceneLoadsByNameWithThePilotInOpenAir)
 {
     Play play;
+    const int errors = Log::Count(Log::Level::Error);
     for (const char* scene : {"BlastSandbox", "TunnelPrototype", "FacilityPrototype", "MonumentGarden", "AncientFusionVault", "CampaignHub",
              "CampaignFacility", "CampaignGauntlet", "CampaignFusionCore", "CampaignHive", "CampaignFloatingCity"}) {
         Scenes::Load(scene);
@@ -90,6 +91,7 @@ TEST(Level, EverySceneLoadsByNameWithThePilotInOpenAir)
         EXPECT_FALSE(VoxelWorld::IsSolidStructureAt(pilot->Pose().Position(), 0.45f)) << scene;
         EXPECT_EQ(VoxelWorld::FragmentParent, boot->Root()) << scene;
     }
+    EXPECT_EQ(Log::Count(Log::Level::Error), errors);
 }
 
 TEST(Level, ShowsAPictureBeforeItsBuildBlocks)

@@ -34,9 +34,13 @@ void Gauge(Vec2 at, std::string_view name, float value, float most, Color color)
         Gui::Box({at.x + i * Step, at.y + 20, Step - 3, 7}, i < Ceil(value / most * Ticks) ? color : Faded(color, 0.18f));
 }
 
+/// On a dark strip: a lamp may shine right behind it.
 void Centred(float y, std::string_view text, int size, Color color)
 {
-    Gui::Label({0, y, Gui::Width(), size * 1.6f}, text, {.size = size, .bold = true, .anchor = Anchor::Top, .color = color});
+    const TextStyle style{.size = size, .bold = true, .anchor = Anchor::Top, .color = color};
+    const Vec2 extent = Gui::Measure(text, style), margin{size * 0.6f, size * 0.15f};
+    Gui::Box({(Gui::Width() - extent.x) / 2 - margin.x, y - margin.y, extent.x + 2 * margin.x, extent.y + 2 * margin.y}, {0, 0, 0, 0.4f * color.a});
+    Gui::Label({0, y, Gui::Width(), extent.y}, text, style);
 }
 
 } // namespace
@@ -102,7 +106,7 @@ void CockpitHud::DrawMission(const MissionController& mission)
     case Phase::Escape:
         Centred(24, "REACH THE EXIT PORTAL", 15, ExitPortal::Green);
         if (const float left = mission.EscapeTimeLeft(); mission.EscapeSeconds() > 0)
-            Centred(46, fmt::format("{:.1f}", left), 30, left < 15 ? Red : ExitPortal::Green);
+            Centred(50, fmt::format("{:.1f}", left), 30, left < 15 ? Red : ExitPortal::Green);
         return;
     case Phase::Complete: return DrawEnd("ESCAPED", ExitPortal::Green);
     case Phase::Failed: return DrawEnd(mission.FailReason, Red);
