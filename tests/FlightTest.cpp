@@ -2,6 +2,7 @@
 #include "engine/physics/Queries.h"
 #include "game/controls/Pad.h"
 #include "game/flight/Attitude.h"
+#include "game/flight/Flare.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/scenes/Craft.h"
 #include "tests/Cells.h"
@@ -182,6 +183,23 @@ TEST_F(Flight, TheCockpitShakesLeansAndComesToRest)
     play.Seconds(1);
     EXPECT_LT(glm::distance(craft.Pose().Position(), {1, 2, 3}), 0.001f);
     EXPECT_LT(glm::length(eye.LocalPosition()), 0.05f);
+}
+
+TEST_F(Flight, APauseHoldsCraftAndFlareWhereTheyAre)
+{
+    Press({Key::W, Key::Numpad6, Key::F});
+    play.Seconds(0.3f);
+    const auto& flare = *FindFirst<Korvane::Flight::Flare>();
+    const auto where = [&] { return std::array{craft.Pose().Position(), flight.cockpit->Pose().Forward(), flare.Pose().Position()}; };
+    Time::SetScale(0);
+    play.Frame();
+    const auto before = where();
+    play.Frames(200);
+    EXPECT_EQ(where(), before);
+    Time::SetScale(1);
+    play.Seconds(0.1f);
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_GT(glm::distance(where()[i], before[i]), 0.1f) << i;
 }
 
 TEST_F(Flight, AnAbsentPilotSteersNothing)
