@@ -5,6 +5,6 @@
 namespace Korvane::Controls {
 
 /// Two keys as the two ends of a stick: 1, −1, or 0 while neither or both are held.
-inline float KeyAxis(Key positive, Key negative) { return static_cast<float>(Input::Held(positive)) - static_cast<float>(Input::Held(negative)); }
+inline float KeyAxis(Key positive, Key negative) { return Input::Held(positive) - Input::Held(negative); }
 
 } // namespace Korvane::Controls

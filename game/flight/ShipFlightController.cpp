@@ -152,16 +152,17 @@ void ShipFlightController::UpdateCockpit(float seconds)
 {
     if (!cockpit)
         return;
-    const float lean = std::clamp(-yawRateSmoothed * turnRollScale, -maxBank, maxBank);
-    bank = MoveToward(bank, lean, bankRate * seconds * std::max(1.0f, std::abs(lean - bank) / 10));
+    const float target = std::clamp(-yawRateSmoothed * turnRollScale, -maxBank, maxBank);
+    bank = MoveToward(bank, target, bankRate * seconds * std::max(1.0f, std::abs(target - bank) / 10));
     bobPhase += bobFrequency * seconds * glm::two_pi<float>();
     shake = MoveToward(shake, 0, std::max(0.6f, shake * 3) * seconds);
 
     const float t = Time::Now() * 31;
     const Vec3 jitter = Vec3{Noise::Perlin(t, 0.1f), Noise::Perlin(0.7f, t), Noise::Perlin(t, 3.3f)} - 0.5f;
     const float bob = bobAmplitude / (1 + Speed() * 0.3f), tremble = shake * 0.05f;
-    cockpit->Pose().SetLocalPose({std::sin(0.53f * bobPhase) * 0.4f * bob + jitter.x * tremble, std::sin(bobPhase) * bob + jitter.y * tremble, 0},
-                                 glm::conjugate(Pose().Rotation()) * View() * AngleAxis(bank + jitter.z * shake * 1.2f, Forward));
+    const Vec3 place = Vec3{std::sin(0.53f * bobPhase) * 0.4f, std::sin(bobPhase), 0} * bob + Vec3{jitter.x, jitter.y, 0} * tremble;
+    const Quat lean = AngleAxis(bank + jitter.z * shake * 1.2f, Forward);
+    cockpit->Pose().SetLocalPose(place, glm::conjugate(Pose().Rotation()) * View() * lean);
 }
 
 /// Where the pilot looks in this frame. What keys and sticks turn is shown between the last two physics steps, like all

@@ -26,8 +26,8 @@ void ShipTrail::FixedUpdate()
 
 bool ShipTrail::IsOpen(Vec3 point, float radius)
 {
-    return !Voxels::VoxelWorld::IsSolidStructureAt(point, radius) && !Physics::Overlaps(point, radius, KorvaneLayers::StructureMask) &&
-           InLevel(point);
+    return !Voxels::VoxelWorld::IsSolidStructureAt(point, radius) &&
+           !Physics::Overlaps(point, radius, KorvaneLayers::StructureMask) && InLevel(point);
 }
 
 bool ShipTrail::InLevel(Vec3 point)
@@ -65,7 +65,8 @@ Vec3 ShipTrail::OpenNear(Vec3 point, float radius, std::span<const Vec3> avoid, 
     constexpr int Bearings = 12;
     constexpr float Speck = 0.1f;
     const auto isClear = [&](Vec3 p) {
-        return std::none_of(avoid.begin(), avoid.end(), [&](Vec3 taken) { return glm::distance(p, taken) < clearance; }) && IsOpen(p, radius);
+        const auto isNear = [&](Vec3 taken) { return glm::distance(p, taken) < clearance; };
+        return std::none_of(avoid.begin(), avoid.end(), isNear) && IsOpen(p, radius);
     };
     if (isClear(point))
         return point;

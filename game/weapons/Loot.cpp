@@ -1,18 +1,20 @@
 #include "game/weapons/Loot.h"
 
-#include <algorithm>
 #include <fmt/format.h>
 
 namespace Korvane::Weapons {
 namespace {
 
-constexpr const char* Names[] = {"None", "Plasma", "Quad", "Piercing", "Cutter", "Rail", "Arc", "Homing", "Cluster", "Guided", "Mega"};
+constexpr const char* Names[] = {"None", "Plasma", "Quad",    "Piercing", "Cutter", "Rail",
+                                 "Arc",  "Homing", "Cluster", "Guided",   "Mega"};
 
 const char* NameOf(UpgradeId id) { return Names[static_cast<int>(id)]; }
 
 std::string InCapitals(std::string text)
 {
-    std::transform(text.begin(), text.end(), text.begin(), [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; });
+    for (char& c : text)
+        if (c >= 'a' && c <= 'z') // whatever the pilot's language makes of an i
+            c += 'A' - 'a';
     return text;
 }
 
