@@ -1,6 +1,6 @@
 #include "engine/physics/Collider.h"
-#include "game/Korvane.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"
+#include "game/Korvane.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-#include "game/Korvane.h"
 #include "game/facility/HallCore.h"
+#include "game/Korvane.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -19,12 +19,14 @@ TEST(HallCore, BlowsOnceCarvesThatReachItsHeartAddUp)
     int blown = 0;
     core.Blown.Add([&](HallCore&) { ++blown; });
 
-    const auto carve = [&](VoxelWorld& world, Vec3 at) { VoxelWorld::Carving(world, at, at + Right, 5, VoxelWorld::ShotKind::None, 0, 0); };
+    const auto carve = [&](VoxelWorld& world, Vec3 at) {
+        VoxelWorld::Carving(world, at, at + Right, 5, VoxelWorld::ShotKind::None, 0, 0);
+    };
     auto& other = SceneObject::Create("Wall").Add<VoxelWorld>();
     for (int i = 0; i < 5; ++i) {
-        carve(other, {0, 10, 0});  // not its shell
-        carve(shell, {9, 10, 0});  // past its side
-        carve(shell, {0, 26, 0});  // over its top
+        carve(other, {0, 10, 0}); // not its shell
+        carve(shell, {9, 10, 0}); // past its side
+        carve(shell, {0, 26, 0}); // over its top
     }
     carve(shell, {6, 24, 0}); // just so reaches it
     carve(shell, {-7, -4, 0});

@@ -2,7 +2,6 @@
 #include "engine/core/Stage.h"
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
-#include "game/Korvane.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/campaign/CampaignSpawnPoint.h"
 #include "game/gameplay/campaign/ExitPortal.h"
@@ -10,6 +9,7 @@
 #include "game/gameplay/campaign/PlayerVitals.h"
 #include "game/gameplay/cockpit/SignalLost.h"
 #include "game/gameplay/collapse/ReactorCore.h"
+#include "game/Korvane.h"
 #include "game/monuments/CampaignHubBuilder.h"
 #include "game/sandbox/SandboxBootstrap.h"
 #include "game/sandbox/TrailBeacon.h"
@@ -81,8 +81,9 @@ TEST(Level, EverySceneLoadsByNameWithThePilotInOpenAir)
 {
     Play play;
     const int errors = Log::Count(Log::Level::Error);
-    for (const char* scene : {"BlastSandbox", "TunnelPrototype", "FacilityPrototype", "MonumentGarden", "AncientFusionVault", "CampaignHub",
-             "CampaignFacility", "CampaignGauntlet", "CampaignFusionCore", "CampaignHive", "CampaignFloatingCity"}) {
+    for (const char* scene :
+         {"BlastSandbox", "TunnelPrototype", "FacilityPrototype", "MonumentGarden", "AncientFusionVault", "CampaignHub",
+          "CampaignFacility", "CampaignGauntlet", "CampaignFusionCore", "CampaignHive", "CampaignFloatingCity"}) {
         Scenes::Load(scene);
         play.Frames(4);
         const auto* boot = FindFirst<SandboxBootstrap>();

@@ -1,11 +1,11 @@
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
 #include "engine/render/ShaderValues.h"
-#include "game/Korvane.h"
 #include "game/facility/FacilityEmergency.h"
 #include "game/gameplay/campaign/PlayerVitals.h"
 #include "game/gameplay/cockpit/NavRadar.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"
+#include "game/Korvane.h"
 #include "game/sandbox/SectorAlarmManager.h"
 #include "game/sandbox/SectorManager.h"
 #include "game/sandbox/TrailBeacon.h"
@@ -53,7 +53,10 @@ protected:
 TEST_F(Sectors, WakeAtTheirMarginAndSleepTenMetresLater)
 {
     const auto& sector = Add(0, 3); // raised to 6 m
-    const struct { float x; bool awake; } flight[] = {{10, true}, {25.9f, true}, {26.1f, false}, {16.2f, false}, {15.9f, true}, {25.9f, true}};
+    const struct {
+        float x;
+        bool awake;
+    } flight[] = {{10, true}, {25.9f, true}, {26.1f, false}, {16.2f, false}, {15.9f, true}, {25.9f, true}};
     for (const auto& [x, awake] : flight) {
         Fly(x);
         EXPECT_EQ(sector.awake, awake) << x;
@@ -183,7 +186,9 @@ TEST(TrailBeacon, ItsWaveRunsTowardTheObjectiveAndBackDuringTheEscape)
     EXPECT_NEAR(row[0]->color.g, 0.565f, 1e-3f); // amber, a quarter of the way to white
     EXPECT_NEAR(row[0]->color.b, 0.295f, 1e-3f);
 
-    const auto crest = [&] { return std::max_element(row.begin(), row.end(), [](auto a, auto b) { return a->intensity < b->intensity; }) - row.begin(); };
+    const auto crest = [&] {
+        return std::max_element(row.begin(), row.end(), [](auto a, auto b) { return a->intensity < b->intensity; }) - row.begin();
+    };
     for (const bool reverse : {false, true}) {
         TrailBeacon::Reverse = reverse;
         for (play.Frame(); crest() != 3;)

@@ -1,5 +1,5 @@
-#include "game/Korvane.h"
 #include "game/gameplay/campaign/PlayerVitals.h"
+#include "game/Korvane.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -11,8 +11,11 @@ TEST(PlayerVitals, TheShieldTakesWhatItCanAndTheHullTheRest)
 {
     Play play;
     auto& pilot = SceneObject::Create("Craft").Add<PlayerVitals>();
-    const struct { float amount, shield, hull; bool hullHit; } hits[] = {
-        {40, 60, 270, false}, {60, 0, 270, false}, {50, 0, 220, true}, {0, 0, 220, true}, {-5, 0, 220, true}, {NAN, 0, 220, true}, {9999, 0, 0, true}};
+    const struct {
+        float amount, shield, hull;
+        bool hullHit;
+    } hits[] = {{40, 60, 270, false}, {60, 0, 270, false}, {50, 0, 220, true}, {0, 0, 220, true},
+                {-5, 0, 220, true},   {NAN, 0, 220, true}, {9999, 0, 0, true}};
     int deaths = 0;
     pilot.Died.Add([&] { ++deaths; });
     for (const auto& hit : hits) {

@@ -25,8 +25,17 @@ std::vector<Ref<FacilityLight>> FacilityLight::All;
 
 void PowerFluctuations::Shock(Vec3, float) {}
 
-FacilityBuilder::FacilityLayout FacilityBuilder::BuildAll(SceneObject& root, int) { return BareFacility(root, "sandbox facility", {0, 0, -1.5f}); }
-FacilityBuilder::FacilityLayout CampaignFacilityBuilder::BuildAll(SceneObject& root, int) { return BareFacility(root, "campaign facility", {0, 3.5f, -3}); }
-FacilityBuilder::FacilityLayout CampaignGauntletBuilder::BuildAll(SceneObject& root, int) { return BareFacility(root, "breach gauntlet", {0, 3.5f, -0.5f}); }
+FacilityBuilder::FacilityLayout FacilityBuilder::BuildAll(SceneObject& root, int)
+{
+    return BareFacility(root, "sandbox facility", {0, 0, -1.5f});
+}
+FacilityBuilder::FacilityLayout CampaignFacilityBuilder::BuildAll(SceneObject& root, int)
+{
+    return BareFacility(root, "campaign facility", {0, 3.5f, -3});
+}
+FacilityBuilder::FacilityLayout CampaignGauntletBuilder::BuildAll(SceneObject& root, int)
+{
+    return BareFacility(root, "breach gauntlet", {0, 3.5f, -0.5f});
+}
 
 } // namespace Korvane::Facility

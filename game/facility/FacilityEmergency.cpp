@@ -13,7 +13,8 @@ struct Mode {
 } mode;
 
 constexpr float DeeperShade = 0.8f; // ambient light of the later sectors
-constexpr Color AmbientSky{0.14f, 0.155f, 0.21f, 1}, AmbientEquator{0.11f, 0.12f, 0.17f, 1}, AmbientGround{0.08f, 0.09f, 0.125f, 1};
+constexpr Color AmbientSky{0.14f, 0.155f, 0.21f, 1}, AmbientEquator{0.11f, 0.12f, 0.17f, 1},
+    AmbientGround{0.08f, 0.09f, 0.125f, 1};
 
 } // namespace
 

@@ -7,7 +7,8 @@ namespace Korvane::Facility {
 void HallCore::Created()
 {
     shell = Object().Get<Voxels::VoxelWorld>();
-    Voxels::VoxelWorld::Carving.Add(*this, [this](Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius, auto...) { OnCarving(world, a, b, radius); });
+    Voxels::VoxelWorld::Carving.Add(
+        *this, [this](Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius, auto...) { OnCarving(world, a, b, radius); });
 }
 
 void HallCore::OnCarving(Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius)

@@ -18,7 +18,10 @@ MonumentGardenBuilder::Report MonumentGardenBuilder::BuildAll(SceneObject& root)
 AncientFusionVaultBuilder::Report AncientFusionVaultBuilder::BuildAll(SceneObject& root, int, bool campaignMode)
 {
     const BareRoom room = BareRoom::Build(root, campaignMode ? "campaign fusion core" : "ancient fusion vault", {0, 40, -100});
-    return {.worlds = {room.world}, .TotalVoxels = room.world->SolidCount, .TotalTriangles = room.world->TriangleCount(), .lights = room.lights};
+    return {.worlds = {room.world},
+            .TotalVoxels = room.world->SolidCount,
+            .TotalTriangles = room.world->TriangleCount(),
+            .lights = room.lights};
 }
 
 void CampaignHubBuilder::BuildAll(SceneObject& root, int) { BareRoom::Build(root, "campaign hub", Zero); }

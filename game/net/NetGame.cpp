@@ -21,16 +21,8 @@ void NetGame::ArcPilots(Vec3, Vec3) {}
 
 float NetRules::Damage(HitKind kind)
 {
-    switch (kind) {
-    case HitKind::Bolt: return BoltDamage(1, false);
-    case HitKind::Missile: return 90;
-    case HitKind::Blast: return 60;
-    case HitKind::Mega: return 200;
-    case HitKind::Rail: return 90;
-    case HitKind::Cutter: return 4;
-    case HitKind::Arc: return 6;
-    }
-    return 0;
+    static constexpr float ByKind[] = {0, 90, 60, 200, 90, 4, 6}; // missile, blast, mega, rail, cutter, arc
+    return kind == HitKind::Bolt ? BoltDamage(1, false) : ByKind[static_cast<int>(kind)];
 }
 
 float NetRules::BoltDamage(int plasmaLevel, bool quad)

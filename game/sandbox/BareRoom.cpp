@@ -10,9 +10,9 @@ namespace {
 using Voxels::VoxelType;
 
 constexpr float Cell = 0.25f;
-constexpr Int3 Size{80, 36, 112};        // cells, walls included
+constexpr Int3 Size{80, 36, 112}; // cells, walls included
 constexpr int Wall = 4;
-constexpr Vec3 Start{10, 3.5f, 6};       // the craft's place, from the corner
+constexpr Vec3 Start{10, 3.5f, 6}; // the craft's place, from the corner
 constexpr int RibEvery = 16;
 
 /// How deep a cell lies in the wall, from the air: 0 is the face one sees, below 0 is air.

@@ -55,17 +55,17 @@ const SandboxBootstrap::Traits& SandboxBootstrap::Kind() const
 {
     using enum Traits::Setting;
     static constexpr Traits Kinds[] = {
-        {"Sandbox Root", Open, SoundId::None, true, false},                      // BlastSandbox
-        {"Cave Root", Open, SoundId::CaveBed, true, false},                      // TunnelPrototype
-        {"Facility Root", Facility, SoundId::FacilityHum, true, false},          // FacilityPrototype
-        {"Monument Garden Root", Open, SoundId::None, false, false},             // MonumentGarden
+        {"Sandbox Root", Open, SoundId::None, true, false},                       // BlastSandbox
+        {"Cave Root", Open, SoundId::CaveBed, true, false},                       // TunnelPrototype
+        {"Facility Root", Facility, SoundId::FacilityHum, true, false},           // FacilityPrototype
+        {"Monument Garden Root", Open, SoundId::None, false, false},              // MonumentGarden
         {"Ancient Fusion Vault Root", FusionRoom, SoundId::CaveBed, true, false}, // AncientFusionVault
-        {"Sandbox Root", Open, SoundId::None, true, false},                      // CampaignHub
-        {"Sandbox Root", Facility, SoundId::FacilityHum, true, true},            // CampaignFacility
-        {"Sandbox Root", Facility, SoundId::FacilityHum, true, false},           // CampaignGauntlet
-        {"Sandbox Root", FusionRoom, SoundId::CaveBed, true, true},              // CampaignFusionCore
-        {"Sandbox Root", Open, SoundId::CaveBed, true, false},                   // CampaignHive
-        {"Sandbox Root", Open, SoundId::None, false, false},                     // CampaignFloatingCity
+        {"Sandbox Root", Open, SoundId::None, true, false},                       // CampaignHub
+        {"Sandbox Root", Facility, SoundId::FacilityHum, true, true},             // CampaignFacility
+        {"Sandbox Root", Facility, SoundId::FacilityHum, true, false},            // CampaignGauntlet
+        {"Sandbox Root", FusionRoom, SoundId::CaveBed, true, true},               // CampaignFusionCore
+        {"Sandbox Root", Open, SoundId::CaveBed, true, false},                    // CampaignHive
+        {"Sandbox Root", Open, SoundId::None, false, false},                      // CampaignFloatingCity
     };
     return Kinds[static_cast<int>(layout)];
 }
@@ -121,7 +121,8 @@ void SandboxBootstrap::EnterLevel()
     }
     NetGame::BeforeBuild(*this);
     Build();
-    if (auto* craft = player ? player->Get<Flight::ShipFlightController>() : nullptr; craft && craft->headlight && FacilityEmergency::Dark())
+    if (auto* craft = player ? player->Get<Flight::ShipFlightController>() : nullptr;
+        craft && craft->headlight && FacilityEmergency::Dark())
         craft->headlight->SetEnabled(false); // the pilot enters in the dark, and finds the switch
     NetGame::AfterBuild(*this);
     if (IsCampaign() && player)
@@ -164,7 +165,8 @@ void SandboxBootstrap::Build()
     VoxelWorld::FragmentParent = root;
 
     const int wanted = CampaignFacilityBuilder::EditorSectorOverride;
-    FacilityEmergency::Begin(IsFacility(), IsFusionRoom(), wanted >= 1 ? (wanted - 1) % 3 + 1 : CampaignRunState::PlayingSector());
+    FacilityEmergency::Begin(IsFacility(), IsFusionRoom(),
+                             wanted >= 1 ? (wanted - 1) % 3 + 1 : CampaignRunState::PlayingSector());
     if (IsFacility() || IsFusionRoom())
         Scenes::Around().fog = false;
 
@@ -185,7 +187,8 @@ void SandboxBootstrap::CutScars()
     if (!IsCampaign() || NetGame::Active())
         return LevelScars::End();
     const CampaignRunState& run = CampaignRunState::Ensure();
-    const int cuts = LevelScars::Begin(fmt::format("{}|{}|{}|{}|{}", SceneName(), run.currentPlanet, run.activeSector, run.generatedPlanet, seed), *root);
+    const int cuts = LevelScars::Begin(
+        fmt::format("{}|{}|{}|{}|{}", SceneName(), run.currentPlanet, run.activeSector, run.generatedPlanet, seed), *root);
     if (cuts > 0)
         Log::Info("{} earlier carves cut again", cuts);
 }
@@ -200,36 +203,41 @@ void SandboxBootstrap::BuildLayout()
         return;
     case Layout::FacilityPrototype: {
         const auto built = FacilityBuilder::BuildAll(*root, seed);
-        return Log::Info("Facility seed {}: {}x{}x{} voxels ({:.1f}M, attempt {}), path {:.0f} m, {} rooms, {} drones ({} reactor guards), "
+        return Log::Info(
+            "Facility seed {}: {}x{}x{} voxels ({:.1f}M, attempt {}), path {:.0f} m, {} rooms, {} drones ({} reactor guards), "
             "{} pillars, {} catwalks, {} lights, {} beacons, bulkhead={}, grate={}, shortcut={}",
-            seed, built.dims.x, built.dims.y, built.dims.z, millions(built.VoxelCount), built.attempts, built.pathLength, built.rooms.size(), built.drones.size(),
-            built.guards, built.pillars, built.catwalks, built.lights, built.beacons, yes(built.hasBulkhead), yes(built.hasGrate), yes(built.hasShortcut));
+            seed, built.dims.x, built.dims.y, built.dims.z, millions(built.VoxelCount), built.attempts, built.pathLength,
+            built.rooms.size(), built.drones.size(), built.guards, built.pillars, built.catwalks, built.lights, built.beacons,
+            yes(built.hasBulkhead), yes(built.hasGrate), yes(built.hasShortcut));
     }
     case Layout::MonumentGarden: {
         const auto built = MonumentGardenBuilder::BuildAll(*root);
         return Log::Info("Monument Garden built in {} ms: {} voxel worlds, {:.1f}M voxels, {} horizon silhouettes ({} ms)",
-            built.totalMs, built.worlds.size(), millions(built.TotalVoxels), built.silhouettes, built.silhouetteMs);
+                         built.totalMs, built.worlds.size(), millions(built.TotalVoxels), built.silhouettes, built.silhouetteMs);
     }
     case Layout::AncientFusionVault:
     case Layout::CampaignFusionCore: {
         const bool campaign = layout == Layout::CampaignFusionCore;
         const auto built = AncientFusionVaultBuilder::BuildAll(*root, seed, campaign);
-        return Log::Info("{} seed {} built in {} ms: {} voxel worlds, {:.1f}M voxels, {:.0f}k + {:.0f}k static triangles, {} lights, {} drones, "
-            "{} branches, {} shards, {} sector gates",
-            campaign ? "Campaign Fusion Core" : "Ancient Fusion Vault", seed, built.totalMs, built.worlds.size(), millions(built.TotalVoxels),
-            built.TotalTriangles / 1e3, built.staticTriangles / 1e3, built.lights, built.dronesSpawned, built.branches, built.shards, built.gates);
+        return Log::Info("{} seed {} built in {} ms: {} voxel worlds, {:.1f}M voxels, "
+                         "{:.0f}k + {:.0f}k static triangles, {} lights, {} drones, "
+                         "{} branches, {} shards, {} sector gates",
+                         campaign ? "Campaign Fusion Core" : "Ancient Fusion Vault", seed, built.totalMs, built.worlds.size(),
+                         millions(built.TotalVoxels), built.TotalTriangles / 1e3, built.staticTriangles / 1e3, built.lights,
+                         built.dronesSpawned, built.branches, built.shards, built.gates);
     }
     case Layout::CampaignHub:
         CampaignHubBuilder::BuildAll(*root, seed);
         return Log::Info("Campaign Hub seed {} built.", seed);
     case Layout::CampaignFacility: {
         const auto built = CampaignFacilityBuilder::BuildAll(*root, seed);
-        return Log::Info("Campaign Facility seed {}: {:.1f}M voxels, {} rooms, {} drones, {} lights",
-            seed, millions(built.VoxelCount), built.rooms.size(), built.drones.size(), built.lights);
+        return Log::Info("Campaign Facility seed {}: {:.1f}M voxels, {} rooms, {} drones, {} lights", seed,
+                         millions(built.VoxelCount), built.rooms.size(), built.drones.size(), built.lights);
     }
     case Layout::CampaignGauntlet: {
         const auto built = CampaignGauntletBuilder::BuildAll(*root, seed);
-        return Log::Info("Campaign Gauntlet seed {}: {:.1f}M voxels, {} drones, {} lights", seed, millions(built.VoxelCount), built.drones.size(), built.lights);
+        return Log::Info("Campaign Gauntlet seed {}: {:.1f}M voxels, {} drones, {} lights", seed, millions(built.VoxelCount),
+                         built.drones.size(), built.lights);
     }
     case Layout::CampaignHive:
         CampaignHiveBuilder::BuildAll(*root, seed);
@@ -237,7 +245,8 @@ void SandboxBootstrap::BuildLayout()
     case Layout::CampaignFloatingCity:
         FloatingCityBuilder::BuildAll(*root, seed);
         return Log::Info("Campaign Floating City seed {} built.", seed);
-    case Layout::BlastSandbox: BareRoom::Build(*root, "blast range", {0, 2, -3});
+    case Layout::BlastSandbox:
+        BareRoom::Build(*root, "blast range", {0, 2, -3});
     }
 }
 

@@ -17,8 +17,17 @@ namespace Korvane::Sandbox {
 class SandboxBootstrap : public Component {
 public:
     enum class Layout {
-        BlastSandbox, TunnelPrototype, FacilityPrototype, MonumentGarden, AncientFusionVault,
-        CampaignHub, CampaignFacility, CampaignGauntlet, CampaignFusionCore, CampaignHive, CampaignFloatingCity
+        BlastSandbox,
+        TunnelPrototype,
+        FacilityPrototype,
+        MonumentGarden,
+        AncientFusionVault,
+        CampaignHub,
+        CampaignFacility,
+        CampaignGauntlet,
+        CampaignFusionCore,
+        CampaignHive,
+        CampaignFloatingCity
     };
 
     Layout layout = Layout::BlastSandbox;
@@ -61,7 +70,9 @@ private:
     void CutScars();
     void PlacePlayer(Gameplay::CampaignRunState& run);
 
-    struct Keys { bool f5 = false, r = false, confirm = false, shift = false; };
+    struct Keys {
+        bool f5 = false, r = false, confirm = false, shift = false;
+    };
     bool WatchForEnd(bool& lost); ///< true while the end overlay shows
     bool TestKeys();
     void Act(const Keys& keys, bool overlay, bool lost);

@@ -92,7 +92,8 @@ bool SandboxBootstrap::WatchForEnd(bool& lost)
 void SandboxBootstrap::Act(const Keys& keys, bool overlay, bool lost)
 {
     if (!IsCampaign()) {
-        const bool mission = layout == Layout::TunnelPrototype || layout == Layout::FacilityPrototype || layout == Layout::AncientFusionVault;
+        const bool mission =
+            layout == Layout::TunnelPrototype || layout == Layout::FacilityPrototype || layout == Layout::AncientFusionVault;
         return Restart(mission && !keys.shift ? NewLevelSeed() : seed, mission);
     }
     auto* run = CampaignRunState::Instance();
@@ -205,7 +206,8 @@ bool SandboxBootstrap::TestKeys()
             run.PrepareSector(NextOfThree(run.activeSector));
         run.SnapshotFromPlayer(player.Get());
         run.pendingSpawnId = "from_gauntlet_top";
-        run.Notify(fmt::format("TEST WARP · PLANET {:02} SECTOR {:02} FUSION CORE", run.currentPlanet, run.activeSector), ExitPortal::Green);
+        run.Notify(fmt::format("TEST WARP · PLANET {:02} SECTOR {:02} FUSION CORE", run.currentPlanet, run.activeSector),
+                   ExitPortal::Green);
         Leave("CampaignFusionCore");
         return true;
     }
@@ -232,10 +234,13 @@ void SandboxBootstrap::WarpToCpuRoom()
     constexpr float AlreadyThere = 30;
     CampaignRunState& run = CampaignRunState::Ensure();
     run.Active = true;
-    const auto banner = [&] { run.Notify(fmt::format("TEST WARP · SECTOR {:02} CPU ROOM", run.activeSector), ExitPortal::Green); };
+    const auto banner = [&] {
+        run.Notify(fmt::format("TEST WARP · SECTOR {:02} CPU ROOM", run.activeSector), ExitPortal::Green);
+    };
     if (layout == Layout::CampaignFacility) {
         const auto* core = FindFirst<ReactorCore>();
-        const bool done = !core || core->IsDestroyed || (player && glm::distance(player->Pose().Position(), core->Center()) < AlreadyThere);
+        const bool done =
+            !core || core->IsDestroyed || (player && glm::distance(player->Pose().Position(), core->Center()) < AlreadyThere);
         if (!done && GoToCpuRoom())
             return banner();
         run.PrepareSector(NextOfThree(run.activeSector));

@@ -19,9 +19,9 @@ using Gameplay::UlmecSpawnerBeacon;
 using Gameplay::VoxelDroneAI;
 
 constexpr float NearestSectorWithin = 24;
-constexpr Vec3 NeighbourReach{11, 5, 11};       // sectors whose boxes lie this near take part
+constexpr Vec3 NeighbourReach{11, 5, 11}; // sectors whose boxes lie this near take part
 constexpr float ZoneMargin = 2.5f;
-constexpr Vec3 BoxFarFromSectors{30, 18, 30};   // half sizes of a zone of its own
+constexpr Vec3 BoxFarFromSectors{30, 18, 30}; // half sizes of a zone of its own
 constexpr Vec3 BoxWithoutSectors{36, 20, 36};
 constexpr Color CalmColor{0.28f, 0.96f, 0.72f, 1};
 constexpr std::string_view AlarmMark = "sector alarm"; // under this name a zone holds its lamps
@@ -37,7 +37,8 @@ bool IsHeld(const Bounds& zone)
         if (IsAlive(drone.Get()) && zone.Contains(drone->Center()))
             return true;
     for (const auto& beacon : UlmecSpawnerBeacon::All)
-        if (beacon && (beacon->Current() == UlmecSpawnerBeacon::State::Idle || beacon->Current() == UlmecSpawnerBeacon::State::Active) &&
+        if (beacon &&
+            (beacon->Current() == UlmecSpawnerBeacon::State::Idle || beacon->Current() == UlmecSpawnerBeacon::State::Active) &&
             zone.Contains(beacon->Pose().Position()))
             return true;
     return false;
@@ -73,12 +74,14 @@ bool SectorAlarmManager::RaiseAlarm(Vec3 originPos, Vec3 threatPos)
 
 bool SectorAlarmManager::IsPositionAlerted(Vec3 pos)
 {
-    return instance && std::any_of(instance->zones.begin(), instance->zones.end(), [&](auto& zone) { return zone.bounds.Contains(pos); });
+    return instance &&
+           std::any_of(instance->zones.begin(), instance->zones.end(), [&](auto& zone) { return zone.bounds.Contains(pos); });
 }
 
 bool SectorAlarmManager::IsSectorAlerted(const SectorManager::Sector* sector)
 {
-    return instance && sector && std::any_of(instance->zones.begin(), instance->zones.end(), [&](auto& zone) { return zone.sector == sector; });
+    return instance && sector &&
+           std::any_of(instance->zones.begin(), instance->zones.end(), [&](auto& zone) { return zone.sector == sector; });
 }
 
 bool SectorAlarmManager::AnyAlerted() { return instance && !instance->zones.empty(); }
@@ -100,7 +103,8 @@ bool SectorAlarmManager::TriggerAlarm(Vec3 originPos, Vec3 threatPos)
         Light* light = lamp && lamp->IsActive() ? lamp->Object().Get<Light>() : nullptr;
         if (!light)
             continue;
-        const auto zone = std::find_if(zones.begin() + before, zones.end(), [&](auto& z) { return z.bounds.Contains(light->Pose().Position()); });
+        const auto zone = std::find_if(zones.begin() + before, zones.end(),
+                                       [&](auto& z) { return z.bounds.Contains(light->Pose().Position()); });
         if (zone != zones.end())
             TrackLight(*zone, *light);
     }
@@ -147,7 +151,8 @@ void SectorAlarmManager::TrackLight(AlertZoneEntry& entry, Light& light)
         if (std::find(zone.lights.begin(), zone.lights.end(), &light) != zone.lights.end())
             return;
     const SceneObject& object = light.Object();
-    if (object.Name() != "Prop Glow" && !object.GetInParents<UlmecSpawnerBeacon>() && !object.GetInParents<Gameplay::PlayerVitals>())
+    if (object.Name() != "Prop Glow" && !object.GetInParents<UlmecSpawnerBeacon>() &&
+        !object.GetInParents<Gameplay::PlayerVitals>())
         entry.lights.push_back(light);
 }
 

@@ -15,7 +15,7 @@ namespace Korvane::Sandbox {
 /// Turns a drone's alarm into alert zones: red pulsing light, warned drones, and calm again once nobody is left.
 class SectorAlarmManager : public Component {
 public:
-    static constexpr int MaxZones = 16;             ///< as many as the shaders' arrays hold
+    static constexpr int MaxZones = 16; ///< as many as the shaders' arrays hold
     static constexpr float LeastAlertSeconds = 3;
     static constexpr Color AlarmRed{1, 0.1f, 0.08f, 1};
 

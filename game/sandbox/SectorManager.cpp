@@ -27,7 +27,8 @@ void SectorManager::Sector::SetPopulate(Populate fn)
 
 SectorManager& SectorManager::Attach(SceneObject& root) { return root.GetOrAdd<SectorManager>(); }
 
-SectorManager::Sector& SectorManager::Register(std::string name, const Bounds& bounds, float wakeMargin, Populate populate, Voxels::VoxelWorld* cullWorldRenderers)
+SectorManager::Sector& SectorManager::Register(std::string name, const Bounds& bounds, float wakeMargin, Populate populate,
+                                               Voxels::VoxelWorld* cullWorldRenderers)
 {
     Sector& sector = *sectors.emplace_back(std::make_unique<Sector>());
     sector.contentRoot = SceneObject::Create("Sector: " + name, Object());

@@ -40,7 +40,8 @@ public:
     static std::vector<Ref<SceneObject>> ExtraViewers;
 
     static SectorManager& Attach(SceneObject& root);
-    Sector& Register(std::string name, const Bounds& bounds, float wakeMargin = 28, Populate populate = {}, Voxels::VoxelWorld* cullWorldRenderers = nullptr);
+    Sector& Register(std::string name, const Bounds& bounds, float wakeMargin = 28, Populate populate = {},
+                     Voxels::VoxelWorld* cullWorldRenderers = nullptr);
 
     int SectorCount() const { return static_cast<int>(sectors.size()); }
     const std::vector<std::unique_ptr<Sector>>& Sectors() const { return sectors; }

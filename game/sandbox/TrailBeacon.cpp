@@ -10,7 +10,9 @@
 namespace Korvane::Sandbox {
 namespace {
 
-struct Size { float edge, range, light, glow; };
+struct Size {
+    float edge, range, light, glow;
+};
 constexpr Size Usual{0.24f, 7.5f, 3.2f, 2.35f}, Exit{0.6f, 14, 6.5f, 3.2f};
 
 constexpr float StepOfWave = 0.55f; // radians from one beacon to the next

@@ -20,10 +20,14 @@ struct Air {
     float fogDensity;
 };
 
-constexpr Air Rock{{0.030f, 0.036f, 0.052f, 1}, {0.022f, 0.026f, 0.036f, 1}, {0.016f, 0.015f, 0.016f, 1}, {0.010f, 0.013f, 0.020f, 1}, 0.010f};
-constexpr Air Hall{{0.050f, 0.056f, 0.072f, 1}, {0.036f, 0.040f, 0.052f, 1}, {0.022f, 0.022f, 0.026f, 1}, {0.014f, 0.017f, 0.024f, 1}, 0.005f};
-constexpr Air Hive{{0.036f, 0.024f, 0.050f, 1}, {0.026f, 0.018f, 0.036f, 1}, {0.022f, 0.012f, 0.020f, 1}, {0.018f, 0.008f, 0.024f, 1}, 0.012f};
-constexpr Air Dusk{{0.10f, 0.11f, 0.16f, 1}, {0.12f, 0.09f, 0.08f, 1}, {0.04f, 0.035f, 0.035f, 1}, {0.16f, 0.11f, 0.10f, 1}, 0.0022f};
+constexpr Air Rock{
+    {0.030f, 0.036f, 0.052f, 1}, {0.022f, 0.026f, 0.036f, 1}, {0.016f, 0.015f, 0.016f, 1}, {0.010f, 0.013f, 0.020f, 1}, 0.010f};
+constexpr Air Hall{
+    {0.050f, 0.056f, 0.072f, 1}, {0.036f, 0.040f, 0.052f, 1}, {0.022f, 0.022f, 0.026f, 1}, {0.014f, 0.017f, 0.024f, 1}, 0.005f};
+constexpr Air Hive{
+    {0.036f, 0.024f, 0.050f, 1}, {0.026f, 0.018f, 0.036f, 1}, {0.022f, 0.012f, 0.020f, 1}, {0.018f, 0.008f, 0.024f, 1}, 0.012f};
+constexpr Air Dusk{
+    {0.10f, 0.11f, 0.16f, 1}, {0.12f, 0.09f, 0.08f, 1}, {0.04f, 0.035f, 0.035f, 1}, {0.16f, 0.11f, 0.10f, 1}, 0.0022f};
 
 struct Level {
     const char *scene, *title;
@@ -70,7 +74,8 @@ void DrawLoading(const std::string& scene)
         return;
     const float width = Gui::Width(), middle = Gui::Height() / 2;
     Gui::Box({0, 0, width, Gui::Height()}, {0.004f, 0.006f, 0.010f, 1});
-    Gui::Label({0, middle - 40, width, 40}, level->title, {.size = 28, .bold = true, .anchor = Anchor::Top, .color = {0.86f, 0.94f, 1, 0.95f}});
+    Gui::Label({0, middle - 40, width, 40}, level->title,
+               {.size = 28, .bold = true, .anchor = Anchor::Top, .color = {0.86f, 0.94f, 1, 0.95f}});
     Gui::Box({width / 2 - 60, middle + 10, 120, 2}, Sandbox::TrailBeacon::Amber);
 }
 

@@ -37,7 +37,10 @@ void CampaignRunState::ResetStatics()
     hasRolledInitialPlanet = false;
 }
 
-int CampaignRunState::PlayingSector() { return instance && instance->Active ? std::clamp(instance->activeSector, 1, SectorsPerPlanet) : 1; }
+int CampaignRunState::PlayingSector()
+{
+    return instance && instance->Active ? std::clamp(instance->activeSector, 1, SectorsPerPlanet) : 1;
+}
 
 std::string CampaignRunState::PlanetTag() const { return fmt::format("X-{:03}", generatedPlanet % 1000); }
 

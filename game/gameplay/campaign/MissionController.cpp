@@ -21,7 +21,8 @@ constexpr std::string_view AlarmMark = "escape"; // under this name the alarm ho
 
 MissionController* MissionController::Current() { return current.Get(); }
 
-void MissionController::Init(ReactorCore* reactorCore, ExitPortal* exitPortal, const std::vector<Ref<Light>>& lamps, int drones, float escapeTime, std::string sectorName)
+void MissionController::Init(ReactorCore* reactorCore, ExitPortal* exitPortal, const std::vector<Ref<Light>>& lamps, int drones,
+                             float escapeTime, std::string sectorName)
 {
     reactor = reactorCore;
     portal = exitPortal;
@@ -163,9 +164,12 @@ std::string MissionController::ObjectiveName() const { return reactor ? reactor-
 std::string MissionController::ObjectiveLabel() const
 {
     switch (CurrentPhase) {
-    case Phase::Breach: return ObjectiveName();
-    case Phase::Escape: return "EXIT PORTAL";
-    default: return "";
+    case Phase::Breach:
+        return ObjectiveName();
+    case Phase::Escape:
+        return "EXIT PORTAL";
+    default:
+        return "";
     }
 }
 

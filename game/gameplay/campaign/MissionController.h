@@ -34,7 +34,8 @@ public:
     static MissionController* Current();
 
     /// Any of reactor and portal may be missing; an escape time of 0 means no deadline.
-    void Init(ReactorCore* reactorCore, ExitPortal* exitPortal, const std::vector<Ref<Light>>& lamps, int drones, float escapeTime, std::string sectorName);
+    void Init(ReactorCore* reactorCore, ExitPortal* exitPortal, const std::vector<Ref<Light>>& lamps, int drones,
+              float escapeTime, std::string sectorName);
 
     float EscapeSeconds() const { return escapeSeconds; }
     float EscapeTimeLeft() const;

@@ -40,7 +40,8 @@ void ScanTarget::WatchBarrier(Voxels::VoxelWorld& world, float radius, float bre
     for (int z = -reach; z <= reach; ++z)
         for (int y = -reach; y <= reach; ++y)
             for (int x = -reach; x <= reach; ++x)
-                if (const Int3 cell = centre + Int3{x, y, z}; x * x + y * y + z * z <= reach * reach && world.Get(cell) != Voxels::VoxelType::Air)
+                if (const Int3 cell = centre + Int3{x, y, z};
+                    x * x + y * y + z * z <= reach * reach && world.Get(cell) != Voxels::VoxelType::Air)
                     barrierCells.push_back(cell);
     breachAt = std::max(1, Ceil(static_cast<float>(barrierCells.size()) * breachedFraction));
 }
@@ -50,7 +51,8 @@ void ScanTarget::Update()
     if (barrierCells.empty() || Time::Now() < nextBarrierCheck || !barrier || !barrier->IsInitialized())
         return;
     nextBarrierCheck = Time::Now() + 0.5f;
-    const auto gone = std::count_if(barrierCells.begin(), barrierCells.end(), [&](Int3 cell) { return barrier->Get(cell) == Voxels::VoxelType::Air; });
+    const auto gone = std::count_if(barrierCells.begin(), barrierCells.end(),
+                                    [&](Int3 cell) { return barrier->Get(cell) == Voxels::VoxelType::Air; });
     if (gone >= breachAt)
         SetEnabled(false);
 }

@@ -16,7 +16,8 @@
 namespace Korvane::Gameplay {
 namespace {
 
-constexpr Color Cyan{0.45f, 0.9f, 1, 0.9f}, Faint{0.45f, 0.9f, 1, 0.25f}, Red{1, 0.25f, 0.16f, 0.95f}, Amber{1, 0.66f, 0.25f, 0.95f};
+constexpr Color Cyan{0.45f, 0.9f, 1, 0.9f}, Faint{0.45f, 0.9f, 1, 0.25f}, Red{1, 0.25f, 0.16f, 0.95f},
+    Amber{1, 0.66f, 0.25f, 0.95f};
 constexpr float BannerSeconds = 4.5f, HitSeconds = 0.5f;
 constexpr float Edge = 36; // free space along the picture's sides
 
@@ -29,7 +30,8 @@ constexpr float Step = 8, GaugeWidth = Ticks * Step - 3;
 void Gauge(Vec2 at, std::string_view name, float value, float most, Color color)
 {
     Gui::Label({at.x, at.y, 120, 18}, name, {.size = 12, .color = Faded(color, 0.75f)});
-    Gui::Label({at.x, at.y, GaugeWidth, 18}, fmt::format("{:.0f}", std::ceil(value)), {.size = 15, .bold = true, .anchor = Anchor::TopRight, .color = color});
+    Gui::Label({at.x, at.y, GaugeWidth, 18}, fmt::format("{:.0f}", std::ceil(value)),
+               {.size = 15, .bold = true, .anchor = Anchor::TopRight, .color = color});
     for (int i = 0; i < Ticks; ++i)
         Gui::Box({at.x + i * Step, at.y + 20, Step - 3, 7}, i < Ceil(value / most * Ticks) ? color : Faded(color, 0.18f));
 }
@@ -39,7 +41,8 @@ void Centred(float y, std::string_view text, int size, Color color)
 {
     const TextStyle style{.size = size, .bold = true, .anchor = Anchor::Top, .color = color};
     const Vec2 extent = Gui::Measure(text, style), margin{size * 0.6f, size * 0.15f};
-    Gui::Box({(Gui::Width() - extent.x) / 2 - margin.x, y - margin.y, extent.x + 2 * margin.x, extent.y + 2 * margin.y}, {0, 0, 0, 0.4f * color.a});
+    Gui::Box({(Gui::Width() - extent.x) / 2 - margin.x, y - margin.y, extent.x + 2 * margin.x, extent.y + 2 * margin.y},
+             {0, 0, 0, 0.4f * color.a});
     Gui::Label({0, y, Gui::Width(), extent.y}, text, style);
 }
 
@@ -95,21 +98,25 @@ void CockpitHud::DrawFlight(const Flight::ShipFlightController& ship)
 {
     const Vec2 corner{Gui::Width() - Edge - GaugeWidth, Gui::Height() - Edge};
     Gauge({corner.x, corner.y - 32}, "SPEED", ship.Speed(), ship.topSpeed * ship.afterburner, Cyan);
-    Gui::Label({corner.x, corner.y - 54, GaugeWidth, 18}, "HEADLIGHT", {.size = 12, .anchor = Anchor::TopRight, .color = ship.HeadlightOn() ? Cyan : Faint});
+    Gui::Label({corner.x, corner.y - 54, GaugeWidth, 18}, "HEADLIGHT",
+               {.size = 12, .anchor = Anchor::TopRight, .color = ship.HeadlightOn() ? Cyan : Faint});
 }
 
 void CockpitHud::DrawMission(const MissionController& mission)
 {
     using Phase = MissionController::Phase;
     switch (mission.CurrentPhase) {
-    case Phase::Breach: return Centred(24, "DESTROY THE " + mission.ObjectiveName(), 15, Amber);
+    case Phase::Breach:
+        return Centred(24, "DESTROY THE " + mission.ObjectiveName(), 15, Amber);
     case Phase::Escape:
         Centred(24, "REACH THE EXIT PORTAL", 15, ExitPortal::Green);
         if (const float left = mission.EscapeTimeLeft(); mission.EscapeSeconds() > 0)
             Centred(50, fmt::format("{:.1f}", left), 30, left < 15 ? Red : ExitPortal::Green);
         return;
-    case Phase::Complete: return DrawEnd("ESCAPED", ExitPortal::Green);
-    case Phase::Failed: return DrawEnd(mission.FailReason, Red);
+    case Phase::Complete:
+        return DrawEnd("ESCAPED", ExitPortal::Green);
+    case Phase::Failed:
+        return DrawEnd(mission.FailReason, Red);
     }
 }
 
@@ -128,7 +135,8 @@ void CockpitHud::DrawMessages()
             Centred(Gui::Height() * 0.22f, run->LastBanner, 18, Faded(run->LastBannerColor, std::min(left, 1.0f)));
     float y = Edge;
     for (const auto& callout : NavRadar::Callouts()) {
-        Gui::Label({0, y, Gui::Width() - Edge, 20}, callout.label, {.size = 13, .bold = true, .anchor = Anchor::TopRight, .color = callout.col});
+        Gui::Label({0, y, Gui::Width() - Edge, 20}, callout.label,
+                   {.size = 13, .bold = true, .anchor = Anchor::TopRight, .color = callout.col});
         y += 20;
     }
 }

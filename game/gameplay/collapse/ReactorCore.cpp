@@ -50,7 +50,9 @@ ReactorCore& ReactorCore::Build(SceneObject& root, Vec3 floorPoint, float scale)
     for (int z = 0; z < size.z; ++z)
         for (int y = 0; y < size.y; ++y)
             for (int x = 0; x < size.x; ++x)
-                world.SetRaw(x, y, z, ColumnCell(Floor((y + 0.5f) / scale), (x + 0.5f - size.x * 0.5f) / scale, (z + 0.5f - size.z * 0.5f) / scale));
+                world.SetRaw(x, y, z,
+                             ColumnCell(Floor((y + 0.5f) / scale), (x + 0.5f - size.x * 0.5f) / scale,
+                                        (z + 0.5f - size.z * 0.5f) / scale));
     world.MarkAllDirty();
     world.RebuildDirtyNow();
 

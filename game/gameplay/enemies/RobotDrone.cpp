@@ -30,7 +30,8 @@ void RobotDrone::FixedUpdate()
     if (!rb || !rb->IsKinematic() || externallyDriven)
         return;
     const float t = Time::Now() * bobSpeed + phase;
-    const Quat sway = Euler(0.4f * swayDegrees * std::sin(0.7f * t), swayDegrees * std::sin(0.5f * t), 0.5f * swayDegrees * std::cos(0.6f * t));
+    const Quat sway =
+        Euler(0.4f * swayDegrees * std::sin(0.7f * t), swayDegrees * std::sin(0.5f * t), 0.5f * swayDegrees * std::cos(0.6f * t));
     Pose().SetPose(home + Up * (std::sin(t) * bobHeight), homeRot * sway);
 }
 

@@ -14,10 +14,10 @@
 namespace Korvane::Gameplay {
 namespace {
 
-constexpr float MuffledShare = 0.52f;  // how far a noise carries round corners
-constexpr float LookSeconds = 0.18f;   // between two looks for the pilot
+constexpr float MuffledShare = 0.52f; // how far a noise carries round corners
+constexpr float LookSeconds = 0.18f;  // between two looks for the pilot
 constexpr float DetectRange = 20, LoseRange = 42;
-constexpr float UnseenSeconds = 2.5f;  // until a fight becomes a search
+constexpr float UnseenSeconds = 2.5f; // until a fight becomes a search
 constexpr float AlarmRaiseDelay = 1.5f;
 
 Vec3 NearestOnSegment(Vec3 from, Vec3 to, Vec3 point)
@@ -75,7 +75,8 @@ void VoxelDroneAI::LookForPilot()
 {
     const auto* pilot = FindFirst<PlayerVitals>();
     const Vec3 at = pilot ? pilot->Pose().Position() : Zero;
-    if (!pilot || pilot->Dead() || glm::distance(at, Center()) > (state == State::Patrol ? DetectRange : LoseRange) || !Sees(at)) {
+    if (!pilot || pilot->Dead() || glm::distance(at, Center()) > (state == State::Patrol ? DetectRange : LoseRange) ||
+        !Sees(at)) {
         sightTime = 0;
         return;
     }
@@ -111,7 +112,8 @@ void VoxelDroneAI::Alert(Vec3 threat, bool callHelp)
     const float reach = alarmRaised ? HelpRadius : std::min(HelpRadius, HelpRadiusBeforeAlarm);
     for (size_t i = Active.size(); i-- > 0;) {
         VoxelDroneAI* other = Active[i].Get();
-        if (other && other != this && other->state != State::Dead && glm::distance(other->Center(), Center()) <= reach && !other->HoldsFast(threat))
+        if (other && other != this && other->state != State::Dead && glm::distance(other->Center(), Center()) <= reach &&
+            !other->HoldsFast(threat))
             other->Alert(threat, false);
     }
 }

@@ -12,15 +12,15 @@ class VoxelDroneAI : public Component {
 public:
     enum class State { Patrol, Combat, Search, Dead };
 
-    static std::vector<Ref<VoxelDroneAI>> Active;                     ///< live and enabled ones; entries may have gone
-    static constexpr Vec3 DefaultCenterLocal{1.25f, 1.25f, 1.125f};   ///< of the prototype body
+    static std::vector<Ref<VoxelDroneAI>> Active;                   ///< live and enabled ones; entries may have gone
+    static constexpr Vec3 DefaultCenterLocal{1.25f, 1.25f, 1.125f}; ///< of the prototype body
     static constexpr float CallHelpSeconds = 2, HelpRadius = 92, HelpRadiusBeforeAlarm = 32;
 
     Vec3 centerLocal = DefaultCenterLocal;
     float bodyRadius = 1.5f;
     float nearMissRadius = 6, hearingScale = 1, searchSeconds = 6;
-    bool holdsAmbush = false;                                         ///< ignores what it cannot see
-    bool puppet = false;                                              ///< moved by another machine of a match
+    bool holdsAmbush = false; ///< ignores what it cannot see
+    bool puppet = false;      ///< moved by another machine of a match
 
     State Current() const { return state; }
     Vec3 Center() const;
