@@ -18,6 +18,7 @@
 #include "game/sandbox/TrailBeacon.h"
 #include "game/scenes/LevelScenes.h"
 #include "game/voxels/KorvaneLayers.h"
+#include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane {
@@ -31,6 +32,7 @@ void Register()
     // Order matters only where a number says so: layers first, then what forgets the run before.
     Hooks::AtLoad(-1, KorvaneLayers::ApplyCollisionMatrix);
     Hooks::AtLoad(0, Voxels::VoxelWorld::ResetStatics);
+    Hooks::AtLoad(0, Voxels::VoxelLightVolume::ResetStatics);
     Hooks::AtLoad(0, FX::KorvaneMaterials::ResetStatics);
     Hooks::AtLoad(0, FX::WhiteHot::ResetStatics);
     Hooks::AtLoad(0, FX::DroneDeathFx::ResetStatics);

@@ -31,6 +31,7 @@
 #include "game/net/NetGame.h"
 #include "game/sandbox/BareRoom.h"
 #include "game/sandbox/SectorManager.h"
+#include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Sandbox {
@@ -39,6 +40,7 @@ using namespace Gameplay;
 using namespace Facility;
 using namespace Monuments;
 using Net::NetGame;
+using Voxels::VoxelLightVolume;
 using Voxels::VoxelWorld;
 
 /// What a layout brings besides its builder.
@@ -173,6 +175,8 @@ void SandboxBootstrap::Build()
     GameRandom().Seed(static_cast<uint32_t>(seed));
     BuildLayout();
     CutScars();
+    if (layout != Layout::MonumentGarden && layout != Layout::CampaignFloatingCity) // too wide for one grid; they have a sun
+        VoxelLightVolume::BuildForRoot(*root);
     if (FacilityEmergency::Active())
         root->Add<PowerFluctuations>();
     if (IsCampaign())
@@ -256,6 +260,8 @@ void SandboxBootstrap::Clear()
     if (!root)
         return;
     root->SetActive(false);
+    for (VoxelLightVolume* light : root->AllInChildren<VoxelLightVolume>(true))
+        light->Release();
     // A level may hold hundreds of megabytes, and the next one is built before this one's objects go.
     for (VoxelWorld* world : root->AllInChildren<VoxelWorld>(true))
         world->ReleaseNative();

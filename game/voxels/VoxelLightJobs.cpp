@@ -1,0 +1,160 @@
+#include "game/voxels/VoxelLightJobs.h"
+
+#include "engine/render/Texture.h"
+
+#include <algorithm>
+
+namespace Korvane::Voxels {
+namespace {
+
+constexpr Int3 Faces[6] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
+
+/// The twelve neighbours across an edge, each with the two faces between which the light has to pass.
+struct Edge { int faceA, faceB; };
+constexpr Edge Edges[12] = {{0, 2}, {0, 3}, {1, 2}, {1, 3}, {0, 4}, {0, 5}, {1, 4}, {1, 5}, {2, 4}, {2, 5}, {3, 4}, {3, 5}};
+
+template <class F>
+void EachCell(const LightBox& box, int slice, F&& visit)
+{
+    const int z = box.min.z + slice;
+    for (int y = box.min.y; y < box.min.y + box.size.y; ++y)
+        for (int x = box.min.x; x < box.min.x + box.size.x; ++x)
+            visit(Int3{x, y, z});
+}
+
+uint16_t AddUpTo65535(uint16_t a, int b) { return static_cast<uint16_t>(std::min(a + b, 65535)); }
+
+} // namespace
+
+void LightGrid::Resize(Int3 to)
+{
+    dims = to;
+    const size_t cells = static_cast<size_t>(dims.x) * dims.y * dims.z;
+    solidCounts.assign(cells, 0);
+    sampleCounts.assign(cells, 0);
+    seedLight.assign(cells, Zero);
+    opaque.assign(cells, 0);
+    lightA.assign(cells, Zero);
+    lightB.assign(cells, Zero);
+    texels.assign(cells, {});
+}
+
+void ClearLightBoxJob::Execute(int bz) const
+{
+    EachCell(box, bz, [&](Int3 c) {
+        const int i = grid.Idx(c);
+        grid.solidCounts[i] = grid.sampleCounts[i] = 0;
+        grid.seedLight[i] = Zero;
+    });
+}
+
+void StampWorldLightJob::AccumulateNeighborEmit(Int3 cell, Emission& emission) const
+{
+    const Int3 dims = voxels.Dims();
+    for (const Int3 step : Faces) {
+        const Int3 next = cell + step;
+        if (glm::any(glm::lessThan(next, Int3{0})) || glm::any(glm::greaterThanEqual(next, dims)))
+            continue;
+        const Vec4 light = giPalette[voxels(next)];
+        if (light.w > 0) {
+            emission.sum += Vec3(light) * emissionScale;
+            ++emission.hits;
+        }
+    }
+}
+
+void StampWorldLightJob::Execute(int wz) const
+{
+    const Int3 dims = voxels.Dims();
+    const float step = grid.cellSize / static_cast<float>(subSteps);
+    EachCell(range, wz, [&](Int3 c) {
+        int solid = 0, samples = 0;
+        Emission emission;
+        const Vec3 corner = grid.origin + grid.cellSize * Vec3(c);
+        for (int sz = 0; sz < subSteps; ++sz)
+            for (int sy = 0; sy < subSteps; ++sy)
+                for (int sx = 0; sx < subSteps; ++sx) {
+                    const Vec3 place = corner + step * (Vec3(sx, sy, sz) + 0.5f);
+                    const Vec3 exact = axisAligned ? (place - worldOrigin) * invVoxelSize : Vec3(worldToVoxel * Vec4(place, 1));
+                    const Int3 cell(glm::floor(exact));
+                    if (glm::all(glm::greaterThanEqual(cell, Int3{0})) && glm::all(glm::lessThan(cell, dims))) {
+                        ++samples;
+                        if (voxels(cell) != 0)
+                            ++solid;
+                        else
+                            AccumulateNeighborEmit(cell, emission);
+                    } else if (!outsideSolid && glm::all(glm::greaterThanEqual(cell, Int3{-1})) && glm::all(glm::lessThanEqual(cell, dims))) {
+                        AccumulateNeighborEmit(cell, emission); // light leaks out of the world's surface
+                    }
+                }
+        const int i = grid.Idx(c);
+        grid.solidCounts[i] = AddUpTo65535(grid.solidCounts[i], solid);
+        grid.sampleCounts[i] = AddUpTo65535(grid.sampleCounts[i], samples);
+        if (emission.hits > 0) {
+            const float hits = static_cast<float>(emission.hits);
+            const float share = std::min(1.0f, std::sqrt(hits / static_cast<float>(subSteps * subSteps)));
+            grid.seedLight[i] = glm::max(grid.seedLight[i], emission.sum / hits * (0.45f + 0.55f * share));
+        }
+    });
+}
+
+void FinalizeLightSeedsJob::Execute(int bz) const
+{
+    EachCell(box, bz, [&](Int3 c) {
+        const int i = grid.Idx(c);
+        grid.opaque[i] = grid.sampleCounts[i] > 0 && 2 * grid.solidCounts[i] >= grid.sampleCounts[i];
+        grid.lightA[i] = grid.opaque[i] ? Zero : grid.seedLight[i];
+    });
+}
+
+void PropagateVoxelLightJob::Execute(int bz) const
+{
+    EachCell(box, bz, [&](Int3 c) {
+        const int i = grid.Idx(c);
+        if (grid.opaque[i]) {
+            dst[i] = Zero;
+            return;
+        }
+        const auto isOpen = [&](Int3 at) { return grid.Has(at) && !grid.opaque[grid.Idx(at)]; };
+        bool open[6];
+        Vec3 most = grid.seedLight[i], sum{0};
+        int count = 0;
+        for (int face = 0; face < 6; ++face) {
+            const Int3 next = c + Faces[face];
+            open[face] = isOpen(next);
+            if (!open[face])
+                continue;
+            const Vec3 light = src[grid.Idx(next)];
+            most = glm::max(most, DecayFace * light);
+            sum += light;
+            ++count;
+        }
+        for (const Edge edge : Edges) {
+            const Int3 next = c + Faces[edge.faceA] + Faces[edge.faceB];
+            if ((open[edge.faceA] || open[edge.faceB]) && isOpen(next)) // light doesn't squeeze between two solid faces
+                most = glm::max(most, DecayDiag * src[grid.Idx(next)]);
+        }
+        const Vec3 around = count > 0 ? 0.72f / static_cast<float>(count) * sum : Zero;
+        dst[i] = glm::max(most, 0.84f * most + 0.22f * around);
+    });
+}
+
+void SmoothAndPackLightJob::Execute(int bz) const
+{
+    EachCell(box, bz, [&](Int3 c) {
+        const int i = grid.Idx(c);
+        Vec3 sum{0};
+        float count = 0;
+        for (const Int3 face : Faces) {
+            const Int3 next = c + face;
+            if (!grid.Has(next) || grid.opaque[grid.Idx(next)])
+                continue;
+            sum += light[grid.Idx(next)];
+            ++count;
+        }
+        const Vec3 shown = !grid.opaque[i] ? (2.5f * light[i] + sum) / (2.5f + count) : count > 0 ? 0.55f / count * sum : Zero;
+        grid.texels[i] = {ToHalf(shown.x), ToHalf(shown.y), ToHalf(shown.z), ToHalf(1)};
+    });
+}
+
+} // namespace Korvane::Voxels
