@@ -26,6 +26,8 @@ public:
 
     static NetGame* Instance(); ///< none outside a match
     static bool Active() { return Instance() != nullptr; }
+    /// Enemies hear and think on this machine: always, but in a match only on its host.
+    static bool RunsEnemies() { return !Active() || Instance()->Session.IsHost; }
 
     static void BeforeBuild(Sandbox::SandboxBootstrap& boot);
     static void AfterBuild(Sandbox::SandboxBootstrap& boot);

@@ -70,6 +70,7 @@ inline constexpr float MaxDebrisSize = 0.3f;
 
 /// 0 near, 1 far, 2 so far that a blast leaves out what nobody sees.
 int LodTier(Vec3 point);
+inline float FarGlow(int tier) { return tier == 2 ? 1.8f : 1; } ///< brighter flashes stand in for what is left out
 int Budget(int budget, int tier);
 int CarveLod(Vec3 center, float radius, Carved& carved, int maxRecord, int tier, bool coarseFloor);
 void SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budget, float speedMin, float speedMax, bool whiteHot = false);
