@@ -17,6 +17,7 @@
 #include "game/sandbox/SectorAlarmManager.h"
 #include "game/sandbox/TrailBeacon.h"
 #include "game/scenes/LevelScenes.h"
+#include "game/voxels/FragmentKillZone.h"
 #include "game/voxels/KorvaneLayers.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"
@@ -33,6 +34,7 @@ void Register()
     Hooks::AtLoad(-1, KorvaneLayers::ApplyCollisionMatrix);
     Hooks::AtLoad(0, Voxels::VoxelWorld::ResetStatics);
     Hooks::AtLoad(0, Voxels::VoxelLightVolume::ResetStatics);
+    Hooks::AtLoad(0, Voxels::FragmentKillZone::ResetStatics);
     Hooks::AtLoad(0, FX::KorvaneMaterials::ResetStatics);
     Hooks::AtLoad(0, FX::WhiteHot::ResetStatics);
     Hooks::AtLoad(0, FX::DroneDeathFx::ResetStatics);
