@@ -130,15 +130,10 @@ std::vector<int> VoxelConnectivity::SliceCounts(std::span<const uint8_t> cells, 
     const uint8_t* row = cells.data();
     for (int z = 0; z < dims.z; ++z)
         for (int y = 0; y < dims.y; ++y, row += dims.x) {
-            if (axis == 0) {
-                for (int x = 0; x < dims.x; ++x)
-                    counts[x] += row[x] != 0;
-            } else {
-                int solid = 0;
-                for (int x = 0; x < dims.x; ++x)
-                    solid += row[x] != 0;
-                counts[axis == 1 ? y : z] += solid;
-            }
+            if (axis > 0)
+                counts[axis == 1 ? y : z] += dims.x - static_cast<int>(std::count(row, row + dims.x, 0));
+            for (int x = 0; x < dims.x && axis == 0; ++x)
+                counts[x] += row[x] != 0;
         }
     return counts;
 }
@@ -170,10 +165,8 @@ VoxelConnectivity::Answer VoxelConnectivity::FindInSpan(std::span<const uint8_t>
     const std::vector<int> counts = SliceCounts(cells, dims, rule.axis);
     const auto isStub = [&](int slice) { return slice < rule.low + rule.stub || slice > rule.high - rule.stub; };
     const auto isThin = [&](int slice) { return !isStub(slice) && counts[slice] <= rule.snap; };
-    bool whole = false;
-    std::vector<Piece> pieces = Pieces();
-    for (const Piece& piece : pieces)
-        whole |= piece.ends == 3;
+    const std::vector<Piece> pieces = Pieces();
+    bool whole = std::any_of(pieces.begin(), pieces.end(), [](const Piece& piece) { return piece.ends == 3; });
     for (int slice = 0; slice < dims[rule.axis]; ++slice)
         whole &= !isThin(slice);
 

@@ -102,7 +102,7 @@ int VoxelWorld::CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* ca
 
 int VoxelWorld::CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor, bool structureOnly)
 {
-    if (!(radius > 0) || !IsFinite({radius, 0, 0}) || !IsFinite(a) || !IsFinite(b))
+    if (!(radius > 0) || !IsSane(radius) || !IsSane(a) || !IsSane(b))
         return 0;
     const Vec3 middle = (a + b) * 0.5f;
     const float halfLength = glm::distance(a, b) * 0.5f;
@@ -139,7 +139,7 @@ int VoxelWorld::CarveSphere(Vec3 centre, float radius, std::vector<CarvedVoxel>*
 
 int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor)
 {
-    if (!(radius > 0) || !IsFinite({radius, 0, 0}) || !IsFinite(a) || !IsFinite(b) || !IsInitialized() || retired)
+    if (!(radius > 0) || !IsSane(radius) || !IsSane(a) || !IsSane(b) || !IsInitialized() || retired)
         return 0;
     if (SpareEnemies && Object().Layer() == KorvaneLayers::Enemy)
         return 0;

@@ -1,6 +1,5 @@
-#include "engine/core/Time.h"
-
 #include "engine/core/SceneObject.h"
+#include "engine/core/Time.h"
 #include "engine/render/Camera.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"

@@ -1,5 +1,4 @@
 #include "engine/core/Random.h"
-
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Bodies.h"
 #include "game/audio/KorvaneAudio.h"

@@ -1,6 +1,5 @@
-#include "engine/physics/Bodies.h"
-
 #include "engine/core/SceneObject.h"
+#include "engine/physics/Bodies.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
 #include "game/voxels/CellBox.h"
@@ -54,7 +53,7 @@ int VoxelWorld::MeltAll(Vec3 centre, float radius, float tickSeconds, std::vecto
 
 int VoxelWorld::MeltSphere(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved, int maxRecord)
 {
-    if (!IsInitialized() || retired || !IsFinite(centre) || !IsFinite({radius, tickSeconds, 0}))
+    if (!IsInitialized() || retired || !IsSane(centre) || !IsSane(radius) || !IsSane(tickSeconds))
         return 0;
     const Vec3 middle = Pose().PointToLocal(centre) / voxelSize - 0.5f;
     const float reach = radius / voxelSize, changedReach = radius + 2 * voxelSize;
@@ -91,7 +90,7 @@ float VoxelWorld::MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid,
 {
     constexpr float Step = 0.1f, Gap = 0.3f; // a gap no wider than this doesn't end a stretch
     stretches.clear();
-    if (!std::isfinite(range) || !IsFinite(origin) || !IsFinite(dir))
+    if (!IsSane(range) || !IsSane(origin) || !IsSane(dir))
         return 0;
     if (range < 0 || !(maxSolid > 0))
         return std::min(range, 0.0f);
@@ -202,7 +201,7 @@ bool VoxelWorld::IsExtinguishableFixture(VoxelType type)
 
 int VoxelWorld::ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius, const std::function<bool(Vec3)>& isReachable)
 {
-    if (!IsFinite(centre) || !IsFinite({horizRadius, vertRadius, 0}))
+    if (!IsSane(centre) || !IsSane(horizRadius) || !IsSane(vertRadius))
         return 0;
     const Vec3 half{horizRadius, vertRadius, horizRadius};
     int count = 0;

@@ -1,6 +1,5 @@
-#include "game/voxels/HollowCoreUtility.h"
-
 #include "engine/core/SceneObject.h"
+#include "game/voxels/HollowCoreUtility.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Voxels {
