@@ -21,6 +21,8 @@
 #include "game/voxels/KorvaneLayers.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"
+#include "game/weapons/BoltProjectile.h"
+#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane {
 
@@ -48,6 +50,8 @@ void Register()
     Hooks::AtLoad(0, Sandbox::SandboxBootstrap::ResetStatics);
     Hooks::AtLoad(0, Sandbox::SectorAlarmManager::ResetStatics);
     Hooks::AtLoad(0, Sandbox::TrailBeacon::ResetStatics);
+    Hooks::AtLoad(0, Weapons::BoltProjectile::ResetStatics);
+    Hooks::AtLoad(0, Weapons::GuidedMissileView::ResetStatics);
     Controls::PadRumble::StopOnQuit();
     Levels::RegisterScenes();
 }

@@ -1,0 +1,48 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/SceneObject.h"
+#include "engine/physics/Queries.h"
+#include "game/Korvane.h"
+#include "game/net/NetGame.h"
+#include "game/voxels/VoxelWorld.h"
+
+namespace Korvane::Weapons {
+
+/// What bolts and missiles have in common: they fly until something is in the way, drones notice them pass, and the
+/// weapon keeps them for the next shot. Those of other pilots are cosmetic: they carve this machine's level, but spare
+/// its enemies and hurt nobody.
+class Projectile : public Component {
+public:
+    bool Active() const { return active; } ///< in flight
+    bool Cosmetic() const { return cosmetic; }
+    /// Call it after firing: the shot passes through its own pilot's craft.
+    void MakeCosmetic(SceneObject* from);
+    void Cancel(); ///< ends the flight and nothing else
+
+protected:
+    void Launch(Vec3 position, Vec3 itsVelocity, float seconds);
+    /// Moves on, at most to what is in the way.
+    Hit Advance(float seconds);
+    /// Runs what the hit does to the level.
+    template <class Blast>
+    int Strike(Blast&& blast) const
+    {
+        if (!cosmetic) {
+            const auto shot = Net::NetGame::LocalShot();
+            return blast();
+        }
+        const Voxels::CarveScope scope;
+        Voxels::VoxelWorld::SpareEnemies = true;
+        return blast();
+    }
+
+    int mask = 0; ///< layers it meets
+    Vec3 velocity{0}, spawnPos{0};
+    float life = 0; ///< seconds left
+
+private:
+    bool active = false, cosmetic = false;
+    Ref<SceneObject> shooter; ///< of a cosmetic one
+};
+
+} // namespace Korvane::Weapons
