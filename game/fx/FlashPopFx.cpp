@@ -6,6 +6,7 @@
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "game/fx/KorvaneMaterials.h"
+#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::FX {
 
@@ -50,7 +51,7 @@ void FlashPopFx::LateUpdate()
     age += Time::Delta();
     if (age >= GlowTime)
         return Object().Destroy();
-    if (const Camera* eye = Camera::Main())
+    if (const Camera* eye = Weapons::GuidedMissileView::ViewCamera())
         Pose().SetRotation(LookRotation(Pose().Position() - eye->Pose().Position(), eye->Pose().Up()));
 
     const float in = std::min(age / PopIn, 1.0f), out = std::max(age - PopIn, 0.0f) / PopOut;

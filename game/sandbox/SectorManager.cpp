@@ -7,6 +7,7 @@
 #include "game/gameplay/campaign/PlayerVitals.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/voxels/VoxelWorld.h"
+#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::Sandbox {
 namespace {
@@ -102,6 +103,8 @@ void SectorManager::Update()
         viewers.push_back(pilot->Pose().Position());
     else
         return;
+    if (Weapons::GuidedMissileView::Flying())
+        viewers.push_back(Weapons::GuidedMissileView::ViewCamera()->Pose().Position());
     for (const auto& viewer : ExtraViewers)
         if (viewer)
             viewers.push_back(viewer->Pose().Position());

@@ -8,6 +8,7 @@
 #include "game/fx/FxSystem.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/campaign/MissionController.h"
+#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::Gameplay {
 namespace {
@@ -24,6 +25,7 @@ void PlayerVitals::Created()
 
 void PlayerVitals::ResetVitals()
 {
+    Weapons::GuidedMissileView::Abort();
     Hits.clear();
     SetVitals(hullCapacity, maxShield);
 }
@@ -49,6 +51,8 @@ void PlayerVitals::TakeDamage(float amount, Vec3 from)
     LastHitTime = Time::Now();
     LastHitFrom = from;
     LastHitHull = rest > 0;
+    if (LastHitHull)
+        Weapons::GuidedMissileView::Abort(); // back to what needs the pilot
     Mark(from, LastHitHull);
     Shake(LastHitHull ? 0.7f : 0.3f);
     KorvaneAudio::Play2D(LastHitHull ? SoundId::HullHit : SoundId::ShieldHit);
