@@ -10,6 +10,7 @@
 #include "game/gameplay/campaign/ScannerPing.h"
 #include "game/gameplay/cockpit/CockpitHud.h"
 #include "game/gameplay/cockpit/NavRadar.h"
+#include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Levels {
 namespace {
@@ -54,6 +55,7 @@ SceneObject& PlaceCraft(Vec3 position, Quat rotation, bool openSky)
     camera.clear = openSky ? Camera::Clear::Sky : Camera::Clear::Color;
     cockpit.Add<AudioListener>();
     cockpit.Add<Gameplay::NavRadar>();
+    cockpit.Add<Weapons::LaserWeapon>();
     cockpit.Add<Gameplay::CockpitHud>();
 
     craft.Add<Gameplay::PlayerVitals>();

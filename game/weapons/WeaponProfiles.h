@@ -1,0 +1,16 @@
+#pragma once
+#include "game/weapons/BoltProfile.h"
+#include "game/weapons/MissileProfile.h"
+
+namespace Korvane::Weapons {
+
+/// The plasma bolt that a pilot begins with.
+BoltProfile FirstPlasma();
+/// What it becomes with plasma level 1..4.
+BoltProfile PlasmaOfLevel(int level, const BoltProfile& first);
+
+MissileProfile MissileOfType(MissileType type, const MissileProfile& concussion);
+/// The small ones that a cluster missile releases.
+MissileProfile SeekerMissile(const MissileProfile& concussion);
+
+} // namespace Korvane::Weapons
