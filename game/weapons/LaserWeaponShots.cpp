@@ -22,7 +22,7 @@ namespace Korvane::Weapons {
 
 using Net::NetGame;
 using Net::NetRules::BoltDamage;
-using Voxels::IsFinite;
+using Voxels::IsSane;
 
 // ---- Aiming ---------------------------------------------------------------------------------------------------------
 
@@ -208,7 +208,7 @@ void LaserWeapon::MakeNoise(Vec3 muzzle, float radius) const
 void LaserWeapon::RemoteBolt(Vec3 muzzle, Vec3 direction, float craterScale, bool pierces, int level, SceneObject* shooter)
 {
     // A peer may send anything, and a crater as large as the level would hang every machine of the match.
-    if (!IsFinite(muzzle) || !IsFinite(direction) || !std::isfinite(craterScale))
+    if (!IsSane(muzzle) || !IsSane(direction) || !IsSane(craterScale))
         return;
     BoltProjectile& bolt = remotePlasma[std::clamp(level, 1, Weapons::Arsenal::MaxPlasma) - 1].Next(*effects, HitMask);
     bolt.Fire(muzzle, direction, Clamp01(craterScale), pierces, true, 0.8f);
@@ -217,7 +217,7 @@ void LaserWeapon::RemoteBolt(Vec3 muzzle, Vec3 direction, float craterScale, boo
 
 MissileProjectile* LaserWeapon::RemoteMissile(int kind, Gameplay::VoxelDroneAI* target, SceneObject* shooter, Vec3 muzzle, Vec3 direction, Vec3 inheritVelocity)
 {
-    if (!IsFinite(muzzle) || !IsFinite(direction) || !IsFinite(inheritVelocity))
+    if (!IsSane(muzzle) || !IsSane(direction) || !IsSane(inheritVelocity))
         return nullptr;
     MissileProjectile& shot = Launch(kind == SeekerKind ? SeekerKind : std::clamp(kind, 0, Weapons::Arsenal::MissileTypes - 1));
     shot.Fire(target, muzzle, direction, inheritVelocity);
