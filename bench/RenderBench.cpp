@@ -3,7 +3,9 @@
 #include "engine/core/Stage.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Particles.h"
+#include "engine/render/RenderWorld.h"
 #include "tests/Play.h"
+#include "tests/RenderScene.h"
 
 #include <benchmark/benchmark.h>
 
@@ -53,6 +55,43 @@ void Sparks(benchmark::State& state)
     }
 }
 
+/// What a picture of 1280 × 720 takes on OpenGL's thread: the empty chain of passes, or a fight in full swing. The CPU's
+/// share is that of all threads: it stays comparable where others use the machine too.
+void WholePicture(benchmark::State& state)
+{
+    Play play(true, 1.0f / 60, 1280, 720);
+    RenderScene scene;
+    Random& dice = EffectRandom();
+    const auto around = [&](float reach) { return Vec3{0, 0, 12} + dice.InUnitSphere() * reach; };
+    if (state.range(0)) {
+        for (int i = 0; i < 480; ++i)
+            scene.Box(around(6), Vec3{0.25f}, {1, 0.5f, 0.2f, 1});
+        for (int i = 0; i < 300; ++i)
+            scene.Beam(around(8), around(8), 0.05f, {0.2f, 0.8f, 1, 1});
+        for (int i = 0; i < 20; ++i)
+            scene.Lamp(around(8), {1, 0.8f, 0.6f, 1}, 5, 10);
+        auto& sparks = SceneObject::Create("Sparks").Add<ParticleSystem>();
+        sparks.material = Material::Create("Korvane/HDRParticle", "Sparks");
+        sparks.most = 4000;
+        sparks.stretch = 0.035f;
+        auto& smoke = SceneObject::Create("Smoke").Add<ParticleSystem>();
+        smoke.material = Material::Create("Korvane/Smoke", "Smoke");
+        for (int i = 0; i < 4000; ++i)
+            sparks.Emit({.position = around(8), .velocity = dice.InUnitSphere() * 0.5f, .size = 0.05f, .life = 1e6f});
+        for (int i = 0; i < 60; ++i)
+            smoke.Emit({.position = around(5), .size = 2, .life = 1e6f});
+    }
+    play.Frames(3);
+    for (auto _ : state) {
+        play.Frame();
+        const RenderWorld::Statistics& last = RenderWorld::The().LastStatistics();
+        state.SetIterationTime((last.draw + last.finish) / 1000);
+    }
+    state.counters["describe"] = RenderWorld::The().LastStatistics().describe;
+    state.counters["draws"] = RenderWorld::The().LastStatistics().draws;
+}
+
 } // namespace
 
+BENCHMARK(WholePicture)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseManualTime()->Iterations(100);
 BENCHMARK(Sparks)->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond)->UseRealTime();

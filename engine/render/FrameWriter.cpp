@@ -53,12 +53,13 @@ void FrameWriter::Sort(ViewDescription& view, int number)
     opaque.clear(), transparent.clear(), additive.clear(), overlay.clear();
     for (uint32_t i = 0; i < things.size(); ++i) {
         const Drawable& thing = things[i];
-        if (thing.onlyView >= 0 ? thing.onlyView != number : !(view.mask >> thing.layer & 1))
+        const bool forThisOne = thing.onlyView == number;
+        if (!forThisOne && (thing.onlyView >= 0 || !(view.mask >> thing.layer & 1)))
             continue;
         const Queue queue = thing.material->File()->queue;
         if (view.castersOnly && (!thing.casts || queue != Queue::Opaque))
             continue;
-        if (!view.Sees(thing.bounds) || (queue != Queue::Overlay && cells && cells->Hides(number, thing.bounds)))
+        if (!forThisOne && (!view.Sees(thing.bounds) || (queue != Queue::Overlay && cells && cells->Hides(number, thing.bounds))))
             continue;
         const uint64_t order = static_cast<uint64_t>(std::clamp(thing.order, -30000, 30000) + 30000) << 48;
         switch (queue) {
@@ -114,8 +115,8 @@ void FrameWriter::Write(const Drawable& thing, const ViewDescription& view, Batc
     frame->table.resize(frame->table.size() + static_cast<size_t>(stride) * thing.count);
     const RecordSpace records{&frame->table[batch.first], stride};
     if (thing.mesh)
-        batch.lamps = WriteMesh(thing, records[0]);
-    else
+        batch.lamps = WriteMesh(thing, records[0]) || thing.lamps;
+    else if (thing.records)
         thing.records->WriteRecords(records, view);
     shader.Pack({thing.overrides, &thing.material->Values()}, records[0] + head);
     for (int i = 1; i < thing.count; ++i)

@@ -23,10 +23,11 @@ struct Drawable {
     Bounds bounds;
     int layer = 0, order = 0;
     bool casts = false;
-    int onlyView = -1;                 ///< −1: every view that sees its layer
+    bool lamps = false;                ///< drawn as if lamps lit it, even where none does
+    int onlyView = -1;                 ///< −1: every view that sees its layer and its place
     Mesh* mesh = nullptr;              ///< with its pose, or
     const Mat4* pose = nullptr;
-    const Renderer* records = nullptr; ///< who writes so many records
+    const Renderer* records = nullptr; ///< who writes so many records; none: all zero
     int count = 1;
 };
 

@@ -4,6 +4,13 @@
 #include "engine/render/ShaderFile.h"
 
 namespace Engine {
+namespace {
+
+std::vector<const ShaderFile*> inUse;
+
+} // namespace
+
+const std::vector<const ShaderFile*>& Material::ShadersInUse() { return inUse; }
 
 std::shared_ptr<Material> Material::Create(std::string_view shader, std::string name)
 {
@@ -14,6 +21,8 @@ std::shared_ptr<Material> Material::Create(std::string_view shader, std::string 
         Log::Error("[Korvane] Shader '{}' not found.", shader);
         made->file = ShaderFile::Find("Unlit");
     }
+    if (made->file && std::find(inUse.begin(), inUse.end(), made->file) == inUse.end())
+        inUse.push_back(made->file);
     return made;
 }
 

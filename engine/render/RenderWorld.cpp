@@ -9,6 +9,7 @@
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/ScenePass.h"
+#include "engine/render/ShaderFile.h"
 
 namespace Engine {
 namespace {
@@ -40,6 +41,8 @@ bool RenderWorld::Open(const Options& options)
         cells = pass.get();
         if (thread.Open(Window::Handle(), std::move(pass), options.scale)) {
             ++windows;
+            ready = 0;
+            getsReady = options.scale <= 0;
             return true;
         }
         Window::Close();
@@ -98,6 +101,24 @@ void RenderWorld::DescribeCameras(FrameDescription& frame)
     frame.distortion = cameras.empty() ? 0 : cameras.back()->distortion;
 }
 
+/// A shader's first use halts drawing while it is compiled. So that this isn't the first shot of a fight, each one draws
+/// something invisible soon after a material was made of it: one a frame, in each form that it may take.
+void RenderWorld::GetReady(int view)
+{
+    using Shape = DrawBatch::Shape;
+    constexpr int Forms = 3;
+    static const Mat4 nowhere{0};
+    const auto& shaders = Material::ShadersInUse();
+    if (!getsReady || cameras.empty() || ready >= shaders.size() * Forms)
+        return;
+    const ShaderFile& shader = *shaders[ready / Forms];
+    const size_t form = ready++ % Forms;
+    sample = Material::Create(shader.name, "Sample");
+    const bool solid = shader.queue == ShaderFile::Queue::Opaque; // no lines or particles, but maybe lamps
+    const Shape shape = solid || form == 0 ? Shape::Mesh : form == 1 ? Shape::Line : Shape::Sprite;
+    writer.Add({.shape = shape, .material = sample.get(), .lamps = form == 1, .onlyView = view, .mesh = shape == Shape::Mesh ? Mesh::Cube().get() : nullptr, .pose = &nowhere});
+}
+
 void RenderWorld::Describe()
 {
     const double began = Time::Real();
@@ -133,6 +154,7 @@ void RenderWorld::Describe()
         writer.Add({.material = loose.material.get(), .overrides = &loose.overrides, .bounds = loose.mesh->LocalBounds().Transformed(loose.toWorld),
                     .onlyView = loose.forOneCamera ? shadowViews + static_cast<int>(camera - cameras.begin()) : -1, .mesh = loose.mesh.get(), .pose = &loose.toWorld});
     }
+    GetReady(shadowViews);
     writer.WriteViews();
     for (const Effect& effect : effects)
         frame.effects.push_back({writer.WriteScreen(*effect.material), effect.passes, effect.halfSize});

@@ -60,6 +60,7 @@ private:
         bool halfSize;
     };
 
+    void GetReady(int view);
     void DescribeLamps(FrameDescription& frame);
     void DescribeCameras(FrameDescription& frame);
 
@@ -71,6 +72,9 @@ private:
     std::vector<Effect> effects;
     Statistics statistics;
     uint32_t windows = 0; ///< opened so far
+    std::shared_ptr<Material> sample;
+    size_t ready = 0;     ///< shaders and shapes that this window has drawn
+    bool getsReady = false;
 };
 
 } // namespace Engine
