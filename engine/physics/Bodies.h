@@ -83,6 +83,7 @@ protected:
     mutable At now, last; ///< after this step and after the one before
     Vec3 velocity{0}, spin{0};
     bool kinematic = false, asleep = false;
+    int64_t asleepSince = 0; ///< number of the last disturbance before it fell asleep
     float quiet = 0; ///< seconds without motion
 
 private:

@@ -31,8 +31,10 @@ public:
     struct Disturbance {
         Bounds box;
         int layer;
+        int64_t number;
     };
-    void Disturb(const Bounds& box, int layer) { disturbed.push_back({box, layer}); }
+    void Disturb(const Bounds& box, int layer) { disturbed.push_back({box, layer, ++disturbances}); }
+    int64_t Disturbances() const { return disturbances; } ///< ever, to tell what came after a moment
     std::vector<Disturbance> TakeDisturbed()
     {
         Renew();
@@ -139,6 +141,7 @@ private:
     uint32_t used = 0; ///< a bit for each tree that ever held something
     std::vector<Collider*> stale;
     std::vector<Disturbance> disturbed;
+    int64_t disturbances = 0;
     std::atomic<bool> anyStale = false;
     std::mutex renewing;
 };

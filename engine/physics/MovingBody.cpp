@@ -71,6 +71,8 @@ void MovingBody::Sleep()
 {
     asleep = true;
     velocity = spin = Zero;
+    ColliderTree::The().Renew();
+    asleepSince = ColliderTree::The().Disturbances(); // what was built round it so far doesn't wake it
 }
 
 void MovingBody::Wake()

@@ -89,9 +89,9 @@ void PhysicsWorld::Step(float seconds)
 void PhysicsWorld::WakeWhatLeaned()
 {
     constexpr float Near = 0.05f;
-    for (const auto& [box, layer] : ColliderTree::The().TakeDisturbed())
-        ColliderTree::The().Within(Physics::LayersMeeting(layer), box.Grown(Near), [](Collider& collider) {
-            if (MovingBody* body = collider.Body(); body && body->IsAsleep())
+    for (const auto& [box, layer, number] : ColliderTree::The().TakeDisturbed())
+        ColliderTree::The().Within(Physics::LayersMeeting(layer), box.Grown(Near), [number = number](Collider& collider) {
+            if (MovingBody* body = collider.Body(); body && body->IsAsleep() && body->asleepSince < number)
                 body->Wake();
             return true;
         });

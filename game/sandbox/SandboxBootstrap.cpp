@@ -29,8 +29,9 @@
 #include "game/monuments/FloatingCityBuilder.h"
 #include "game/monuments/MonumentGardenBuilder.h"
 #include "game/net/NetGame.h"
-#include "game/sandbox/BareRoom.h"
+#include "game/sandbox/SandboxBuilder.h"
 #include "game/sandbox/SectorManager.h"
+#include "game/sandbox/TunnelBuilder.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"
 
@@ -202,9 +203,13 @@ void SandboxBootstrap::BuildLayout()
     const auto millions = [](int64_t cells) { return static_cast<double>(cells) / 1e6; };
     const auto yes = [](bool on) { return on ? "True" : "False"; };
     switch (layout) {
-    case Layout::TunnelPrototype:
-        BareRoom::Build(*root, "cave", {0, 0, -1.5f});
-        return;
+    case Layout::TunnelPrototype: {
+        const auto built = TunnelBuilder::BuildAll(*root, seed);
+        return Log::Info("Cave seed {}: {}x{}x{} voxels, path {:.0f} m, {} drones ({} reactor guards), {} formations, {} beacons, "
+            "vault={}, shortcut={}, reactor={}",
+            seed, built.dims.x, built.dims.y, built.dims.z, built.pathLength, built.drones.size(), built.guards, built.formations, built.beacons,
+            yes(built.hasVault), yes(built.hasShortcut), yes(built.hasReactor));
+    }
     case Layout::FacilityPrototype: {
         const auto built = FacilityBuilder::BuildAll(*root, seed);
         return Log::Info(
@@ -249,8 +254,7 @@ void SandboxBootstrap::BuildLayout()
     case Layout::CampaignFloatingCity:
         FloatingCityBuilder::BuildAll(*root, seed);
         return Log::Info("Campaign Floating City seed {} built.", seed);
-    case Layout::BlastSandbox:
-        BareRoom::Build(*root, "blast range", {0, 2, -3});
+    case Layout::BlastSandbox: SandboxBuilder::BuildAll(*root);
     }
 }
 
