@@ -1,5 +1,7 @@
 #include "game/net/NetGame.h"
 #include "game/net/NetRules.h"
+#include "game/weapons/Arsenal.h"
+#include "game/weapons/WeaponProfiles.h"
 
 namespace Korvane::Net {
 
@@ -27,8 +29,9 @@ float NetRules::Damage(HitKind kind)
 
 float NetRules::BoltDamage(int plasmaLevel, bool quad)
 {
-    const int i = std::clamp(plasmaLevel, 1, 4) - 1;
-    const float bolt = 110 * (1 + 0.1f * i) / (6 + i); // a level fires 6 + i bolts a second
+    plasmaLevel = std::clamp(plasmaLevel, 1, Weapons::Arsenal::MaxPlasma);
+    const float interval = Weapons::PlasmaOfLevel(plasmaLevel, Weapons::FirstPlasma()).fireInterval;
+    const float bolt = 110 * (0.9f + 0.1f * plasmaLevel) * interval;
     return quad ? bolt * 1.25f * 0.9f / 4 : bolt;
 }
 

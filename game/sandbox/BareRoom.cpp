@@ -24,17 +24,17 @@ int DepthInWall(Int3 c)
 
 VoxelType WallCell(Int3 c)
 {
-    const bool floor = c.y < Wall, ceiling = c.y >= Size.y - Wall, side = c.x < Wall || c.x >= Size.x - Wall;
+    const bool floor = c.y < Wall, ceiling = c.y >= Size.y - Wall;
     const bool rib = c.z % RibEvery < 2;
     const int fromMiddle = std::abs(c.x - Size.x / 2);
     if (DepthInWall(c) > 0)
         return VoxelType::Concrete;
     if (floor)
-        return fromMiddle == 12 ? VoxelType::AccentStrip : rib ? VoxelType::PanelDark : VoxelType::FloorPlate;
+        return fromMiddle == 12 && c.z % RibEvery < 5 ? VoxelType::AccentStrip
+               : rib                                  ? VoxelType::PanelDark
+                                                      : VoxelType::FloorPlate;
     if (ceiling)
         return fromMiddle < 2 && !rib ? VoxelType::LightPanel : VoxelType::PanelDark;
-    if (side && !rib && c.y == Wall + 10)
-        return VoxelType::AccentStrip;
     return rib ? VoxelType::ReinforcedMetal : c.y < Wall + 6 ? VoxelType::PanelDark : VoxelType::PanelLight;
 }
 

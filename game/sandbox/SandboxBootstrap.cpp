@@ -51,7 +51,8 @@ struct SandboxBootstrap::Traits {
     const char* rootName;
     Setting setting;
     SoundId ambience;
-    bool lightVolume, juggernaut;
+    bool lightVolume; ///< the widest levels have a sun instead: one grid would be too coarse for them
+    bool juggernaut;
 };
 
 const SandboxBootstrap::Traits& SandboxBootstrap::Kind() const
@@ -176,7 +177,7 @@ void SandboxBootstrap::Build()
     GameRandom().Seed(static_cast<uint32_t>(seed));
     BuildLayout();
     CutScars();
-    if (layout != Layout::MonumentGarden && layout != Layout::CampaignFloatingCity) // too wide for one grid; they have a sun
+    if (Kind().lightVolume)
         VoxelLightVolume::BuildForRoot(*root);
     if (FacilityEmergency::Active())
         root->Add<PowerFluctuations>();

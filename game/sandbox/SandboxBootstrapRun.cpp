@@ -25,6 +25,7 @@
 #include "game/net/NetView.h"
 #include "game/sandbox/SectorManager.h"
 #include "game/voxels/KorvaneLayers.h"
+#include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Sandbox {
 
@@ -165,6 +166,8 @@ void SandboxBootstrap::ResetPlayerSystems()
         flares->ClearAll();
     for (auto* scanner : player->AllInChildren<ScannerPing>(true))
         scanner->ResetState();
+    for (auto* weapon : player->AllInChildren<Weapons::LaserWeapon>(true))
+        weapon->ResetState();
     for (auto* display : player->AllInChildren<CockpitHud>(true))
         display->ResetRun();
 }

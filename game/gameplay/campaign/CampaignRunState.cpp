@@ -8,6 +8,7 @@
 #include "game/gameplay/campaign/ExitPortal.h"
 #include "game/gameplay/campaign/PlayerVitals.h"
 #include "game/gameplay/enemies/EnemyBolt.h"
+#include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Gameplay {
 namespace {
@@ -121,6 +122,10 @@ void CampaignRunState::SnapshotFromPlayer(SceneObject* player)
         hull = vitals->Hull;
         shield = vitals->Shield;
     }
+    if (const auto* weapon = player->GetInChildren<Weapons::LaserWeapon>(true)) {
+        missiles = weapon->Missiles;
+        weaponMode = static_cast<int>(weapon->mode);
+    }
     hasVitalsSnapshot = true;
 }
 
@@ -130,6 +135,8 @@ void CampaignRunState::ApplyToPlayer(SceneObject* player)
         return;
     if (auto* vitals = player->Get<PlayerVitals>())
         vitals->SetVitals(hull, shield);
+    if (auto* weapon = player->GetInChildren<Weapons::LaserWeapon>(true))
+        weapon->SetMissilesAndMode(missiles, weaponMode);
 }
 
 void CampaignRunState::SaveCheckpoint(const std::string& sceneName, Vec3 pos, Quat rot, const std::string& toast)

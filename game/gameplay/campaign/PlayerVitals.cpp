@@ -9,6 +9,7 @@
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/campaign/MissionController.h"
 #include "game/weapons/GuidedMissileView.h"
+#include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Gameplay {
 namespace {
@@ -113,6 +114,8 @@ void PlayerVitals::SetAlive(bool alive)
 {
     if (auto* craft = Object().Get<Flight::ShipFlightController>())
         craft->controlsEnabled = alive;
+    for (auto* weapon : Object().AllInChildren<Weapons::LaserWeapon>(true))
+        weapon->SetEnabled(alive);
 }
 
 } // namespace Korvane::Gameplay

@@ -10,8 +10,10 @@
 #include "game/gameplay/campaign/MissionController.h"
 #include "game/gameplay/campaign/PlayerVitals.h"
 #include "game/gameplay/cockpit/NavRadar.h"
-#include "game/gameplay/cockpit/SignalLost.h"
+#include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/sandbox/SandboxBootstrap.h"
+#include "game/weapons/GuidedMissileView.h"
+#include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Gameplay {
 namespace {
@@ -46,10 +48,24 @@ void Centred(float y, std::string_view text, int size, Color color)
     Gui::Label({0, y, Gui::Width(), extent.y}, text, style);
 }
 
+std::string_view WeaponName(const Weapons::LaserWeapon& weapon, Weapons::GunType gun)
+{
+    static constexpr std::string_view Guns[] = {"PLASMA", "RAIL DRIVER", "ARC CASTER"};
+    switch (weapon.mode) {
+    case Weapons::LaserWeapon::Mode::CuttingBeam:
+        return "WALL CUTTER";
+    case Weapons::LaserWeapon::Mode::Missiles:
+        return "MISSILES";
+    default:
+        return Guns[static_cast<int>(gun)];
+    }
+}
+
 } // namespace
 
 void CockpitHud::Started()
 {
+    weapon = Object().Get<Weapons::LaserWeapon>();
     vitals = Object().GetInParents<PlayerVitals>();
     craft = Object().GetInParents<Flight::ShipFlightController>();
     ResetRun();
@@ -65,6 +81,8 @@ void CockpitHud::Gui()
         DrawCrosshair({Gui::Width() / 2, Gui::Height() / 2});
     if (craft)
         DrawFlight(*craft);
+    if (weapon)
+        DrawWeapon(*weapon);
     if (const auto* mission = MissionController::Current())
         DrawMission(*mission);
     else if (vitals && vitals->Dead())
@@ -86,6 +104,9 @@ void CockpitHud::DrawCrosshair(Vec2 centre)
 void CockpitHud::DrawVitals(const PlayerVitals& pilot)
 {
     const float bottom = Gui::Height() - Edge;
+    const int seconds = Floor(Time::Now() - runBegan);
+    Gui::Label({Edge, bottom - 100, GaugeWidth, 18}, fmt::format("{}:{:02}", seconds / 60, seconds % 60),
+               {.size = 12, .color = Faint});
     Gauge({Edge, bottom - 72}, "SHIELD", pilot.Shield, pilot.maxShield, Cyan);
     Gauge({Edge, bottom - 32}, "HULL", pilot.Hull, pilot.hullCapacity, pilot.Hull < 0.3f * pilot.hullCapacity ? Red : Amber);
 
@@ -98,8 +119,31 @@ void CockpitHud::DrawFlight(const Flight::ShipFlightController& ship)
 {
     const Vec2 corner{Gui::Width() - Edge - GaugeWidth, Gui::Height() - Edge};
     Gauge({corner.x, corner.y - 32}, "SPEED", ship.Speed(), ship.topSpeed * ship.afterburner, Cyan);
-    Gui::Label({corner.x, corner.y - 54, GaugeWidth, 18}, "HEADLIGHT",
-               {.size = 12, .anchor = Anchor::TopRight, .color = ship.HeadlightOn() ? Cyan : Faint});
+    Gui::Label({corner.x, corner.y - 100, GaugeWidth, 18}, "LIGHT", {.size = 12, .color = ship.HeadlightOn() ? Cyan : Faint});
+}
+
+void CockpitHud::DrawWeapon(Weapons::LaserWeapon& gun)
+{
+    using Weapons::MissileType;
+    static constexpr std::string_view Missiles[] = {"CONCUSSION", "HOMING", "CLUSTER", "GUIDED", "MEGA"};
+    const Weapons::Arsenal& arsenal = gun.Arsenal();
+    const MissileType type = arsenal.Missile;
+    const bool basic = type == MissileType::Concussion;
+    const int count = basic ? gun.Missiles : arsenal.Stock(type), rack = basic ? gun.fullRack : Weapons::Arsenal::FullRack(type);
+
+    const Vec2 corner{Gui::Width() - Edge - GaugeWidth, Gui::Height() - Edge};
+    Gauge({corner.x, corner.y - 72}, Missiles[static_cast<int>(type)], count, rack, Amber);
+    Gui::Label({corner.x, corner.y - 102, GaugeWidth, 20}, WeaponName(gun, arsenal.Gun),
+               {.size = 15, .bold = true, .anchor = Anchor::TopRight, .color = Cyan});
+
+    const auto* target = gun.LockTarget();
+    const Camera* eye = Weapons::GuidedMissileView::ViewCamera();
+    const Vec3 seen = target && eye ? eye->ToScreen(target->Center()) : Vec3{-1};
+    if (seen.z > 0)
+        Gui::Edge({seen.x - 18, seen.y - 18, 36, 36}, Red, 2);
+    if (Weapons::GuidedMissileView::Flying())
+        Centred(Gui::Height() * 0.8f, fmt::format("GUIDED MISSILE  {:.0f} %", 100 * Weapons::GuidedMissileView::TimeLeft()), 15,
+                Amber);
 }
 
 void CockpitHud::DrawMission(const MissionController& mission)

@@ -8,6 +8,9 @@
 namespace Korvane::Flight {
 class ShipFlightController;
 }
+namespace Korvane::Weapons {
+class LaserWeapon;
+}
 
 namespace Korvane::Gameplay {
 
@@ -27,12 +30,14 @@ private:
     void DrawCrosshair(Vec2 centre);
     void DrawVitals(const PlayerVitals& vitals);
     void DrawFlight(const Flight::ShipFlightController& ship);
+    void DrawWeapon(Weapons::LaserWeapon& gun);
     void DrawMission(const MissionController& mission);
     void DrawEnd(std::string_view title, Color color);
     void DrawMessages();
 
     Ref<PlayerVitals> vitals;
     Ref<Flight::ShipFlightController> craft;
+    Ref<Weapons::LaserWeapon> weapon;
     float runBegan = 0;
 };
 

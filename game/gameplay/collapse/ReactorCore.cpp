@@ -7,6 +7,7 @@
 #include "game/fx/FxSystem.h"
 #include "game/gameplay/campaign/ScanTarget.h"
 #include "game/voxels/VoxelWorld.h"
+#include "game/weapons/Blast.h"
 #include "game/weapons/WeaponPalette.h"
 
 namespace Korvane::Gameplay {
@@ -103,6 +104,7 @@ void ReactorCore::Detonate(Vec3 corePos)
         effects->Sparks(corePos, Up, 260, blastColor, 4, 22, 2);
         effects->Sparks(corePos, Up, 120, {1, 0.6f, 0.25f, 1}, 3, 16, 2);
     }
+    Weapons::Blast::Impulse(corePos, 9, 12);
     KorvaneAudio::PlayAt(SoundId::ReactorBlast, corePos);
     Destroyed(*this);
 }

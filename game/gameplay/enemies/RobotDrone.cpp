@@ -6,6 +6,7 @@
 #include "engine/physics/Bodies.h"
 #include "game/fx/FxSystem.h"
 #include "game/voxels/VoxelWorld.h"
+#include "game/weapons/Blast.h"
 
 namespace Korvane::Gameplay {
 namespace {
@@ -44,8 +45,11 @@ void RobotDrone::TurnToward(Vec3 point)
 
 void RobotDrone::Burst(Vec3 corePos)
 {
-    if (auto* effects = FX::FxSystem::Instance(); effects && !externallyDriven)
-        effects->Explosion(corePos, 1, UlmecPurple);
+    if (!externallyDriven) {
+        if (auto* effects = FX::FxSystem::Instance())
+            effects->Explosion(corePos, 1, UlmecPurple);
+        Weapons::Blast::Impulse(corePos, 7, 16);
+    }
     SetEnabled(false);
 }
 
