@@ -134,13 +134,12 @@ void GraphicsDevice::Share(ValueName name, uint32_t target, uint32_t texture)
     shared.push_back({name, target, texture});
 }
 
-void GraphicsDevice::BindTextures(const GpuProgram& program, const FrameDescription& frame, const DrawBatch* batch)
+void GraphicsDevice::BindTextures(const GpuProgram& program, const FrameDescription& frame, const DrawBatch& batch)
 {
     const auto find = [&](ValueName name) -> GpuStore::TextureCopy {
-        if (batch)
-            for (uint32_t i = 0; i < batch->valueCount; ++i)
-                if (const ValueDescription& value = frame.values[batch->values + i]; value.name == name && value.texture)
-                    return store.Texture(value.texture);
+        for (uint32_t i = 0; i < batch.valueCount; ++i)
+            if (const ValueDescription& value = frame.values[batch.values + i]; value.name == name && value.texture)
+                return store.Texture(value.texture);
         for (const ValueDescription& value : frame.globals)
             if (value.name == name && value.texture)
                 return store.Texture(value.texture);
@@ -160,17 +159,24 @@ void GraphicsDevice::BindTextures(const GpuProgram& program, const FrameDescript
     }
 }
 
-void GraphicsDevice::Use(GpuProgram& program, const FrameDescription& frame, int view)
+void GraphicsDevice::Use(GpuProgram& program, const FrameDescription& frame, int view, const DrawBatch& batch)
 {
+    const auto set = [&](const ValueDescription& value) {
+        const GpuProgram::Slot* slot = value.texture ? nullptr : program.Find(value.name);
+        if (slot)
+            GpuProgram::Set(*slot, {&frame.numbers[value.first], value.count});
+        return slot != nullptr;
+    };
     glUseProgram(program.Name());
     glBindBufferRange(GL_UNIFORM_BUFFER, 0, views, view * BlockStep, BlockStep);
-    BindTextures(program, frame, nullptr);
-    if (program.globalsOf == frames)
-        return;
+    BindTextures(program, frame, batch);
+    if (program.globalsOf != frames)
+        for (const ValueDescription& value : frame.globals)
+            set(value);
     program.globalsOf = frames;
-    for (const ValueDescription& value : frame.globals)
-        if (const GpuProgram::Slot* slot = value.texture ? nullptr : program.Find(value.name))
-            GpuProgram::Set(*slot, {&frame.numbers[value.first], value.count});
+    for (uint32_t i = batch.valueCount; i-- > 0;) // overrides stand first and are written last
+        if (set(frame.values[batch.values + i]))
+            program.globalsOf = 0; // it may have been a global one
 }
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------
@@ -215,16 +221,7 @@ void GraphicsDevice::DrawRange(const FrameDescription& frame, int view, BatchRan
             withDepth = !withDepth;
             glBindFramebuffer(GL_FRAMEBUFFER, withDepth ? post.Scene().framebuffer : post.WithoutDepth());
         }
-        Use(program, frame, view);
-        if (batch.valueCount) {
-            BindTextures(program, frame, &batch);
-            for (uint32_t v = batch.valueCount; v-- > 0;) // overrides stand first and are written last
-                if (const ValueDescription& value = frame.values[batch.values + v]; !value.texture)
-                    if (const GpuProgram::Slot* slot = program.Find(value.name)) {
-                        GpuProgram::Set(*slot, {&frame.numbers[value.first], value.count});
-                        program.globalsOf = 0;
-                    }
-        }
+        Use(program, frame, view, batch);
         if (shader.cull == Cull::Nothing || batch.shape != DrawBatch::Shape::Mesh)
             glDisable(GL_CULL_FACE);
         else
@@ -244,7 +241,7 @@ void GraphicsDevice::DrawDepth(const FrameDescription& frame, int view)
     ReadyForOpaque();
 }
 
-void GraphicsDevice::DrawView(const FrameDescription& frame, int number)
+void GraphicsDevice::DrawView(const FrameDescription& frame, int number, bool first)
 {
     const ViewDescription& view = frame.views[number];
     glBindFramebuffer(GL_FRAMEBUFFER, post.Scene().framebuffer);
@@ -252,9 +249,9 @@ void GraphicsDevice::DrawView(const FrameDescription& frame, int number)
     ReadyForOpaque();
     const float farthest = 0;
     const Vec4 behind = view.clear == Camera::Clear::Sky ? frame.around.fogColor : view.background;
-    if (view.clear != Camera::Clear::Nothing)
+    if (first || view.clear != Camera::Clear::Nothing)
         glClearBufferfv(GL_DEPTH, 0, &farthest);
-    if (view.clear == Camera::Clear::Sky || view.clear == Camera::Clear::Color)
+    if (first || view.clear == Camera::Clear::Sky || view.clear == Camera::Clear::Color)
         glClearBufferfv(GL_COLOR, 0, &behind.x);
     if (cells)
         cells->Draw(frame, number);
@@ -273,7 +270,7 @@ void GraphicsDevice::DrawEffect(const FrameDescription& frame, int view, const E
     const PostChain::Target* source = &post.Scene();
     for (int pass = 0; pass < effect.passes; ++pass) {
         const bool last = pass == effect.passes - 1;
-        const PostChain::Target* target = last ? nullptr : &post.Effect(pass & 1);
+        const PostChain::Target* target = last ? nullptr : &post.Effect(pass & 1, effect.halfSize);
         const Int2 size = target ? target->size : post.Scene().size;
         GpuProgram& program = programs.Get(*effect.batch.shader, Defines(frame, effect.batch) + fmt::format("#define PASS {}\n", pass));
         if (!program.Name())
@@ -285,8 +282,7 @@ void GraphicsDevice::DrawEffect(const FrameDescription& frame, int view, const E
         else
             glDisable(GL_BLEND);
         Share("Source", GL_TEXTURE_2D, source->color);
-        Use(program, frame, view);
-        BindTextures(program, frame, &effect.batch);
+        Use(program, frame, view, effect.batch);
         DrawBatchCalls(program, effect.batch);
         source = target;
     }
@@ -307,7 +303,12 @@ void GraphicsDevice::Draw(const FrameDescription& frame, float scale)
     int last = -1;
     for (int i = 0; i < static_cast<int>(frame.views.size()); ++i)
         if (!frame.views[i].castersOnly)
-            DrawView(frame, last = i);
+            DrawView(frame, i, std::exchange(last, i) < 0);
+    if (last < 0) {
+        glBindFramebuffer(GL_FRAMEBUFFER, post.Scene().framebuffer);
+        const float black[4]{};
+        glClearBufferfv(GL_COLOR, 0, black);
+    }
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
     if (last >= 0)

@@ -26,7 +26,7 @@ public:
     /// shader that fails to compile logs why and draws in plain white.
     GpuProgram& Program(const ShaderFile& file, const std::string& defines) { return programs.Get(file, defines); }
     /// Makes it current, with the view's values, the globals and all textures that it asks for.
-    void Use(GpuProgram& program, const FrameDescription& frame, int view);
+    void Use(GpuProgram& program, const FrameDescription& frame, int view) { Use(program, frame, view, {}); }
     /// A texture that every shader with a sampler of that name gets from now on (a shadow map).
     void Share(ValueName name, uint32_t target, uint32_t texture);
     /// Meshes of a `castersOnly` view, depth alone, into the framebuffer that is bound.
@@ -40,8 +40,9 @@ private:
     struct SharedTexture { ValueName name; uint32_t target, texture; };
 
     void SendViews(const FrameDescription& frame);
-    void BindTextures(const GpuProgram& program, const FrameDescription& frame, const DrawBatch* batch);
-    void DrawView(const FrameDescription& frame, int view);
+    void Use(GpuProgram& program, const FrameDescription& frame, int view, const DrawBatch& batch);
+    void BindTextures(const GpuProgram& program, const FrameDescription& frame, const DrawBatch& batch);
+    void DrawView(const FrameDescription& frame, int view, bool first);
     void DrawRange(const FrameDescription& frame, int view, BatchRange range, const char* extra = "");
     void DrawBatchCalls(const GpuProgram& program, const DrawBatch& batch);
     void DrawEffect(const FrameDescription& frame, int view, const EffectDescription& effect);

@@ -86,10 +86,13 @@ void PostChain::Resize(Int2 size)
         glows[i] = Make(scene.size >> (i + 2));
 }
 
-const PostChain::Target& PostChain::Effect(int which)
+const PostChain::Target& PostChain::Effect(int which, bool halfSize)
 {
-    if (!effects[which].framebuffer)
-        effects[which] = Make(scene.size / 2);
+    const Int2 size = glm::max(halfSize ? scene.size / 2 : scene.size, Int2{1});
+    if (effects[which].size != size) {
+        Drop(effects[which]);
+        effects[which] = Make(size);
+    }
     return effects[which];
 }
 

@@ -26,7 +26,7 @@ public:
     uint32_t Depth() const { return depth; }
     /// The scene without its depth buffer, for who reads that.
     uint32_t WithoutDepth() const { return withoutDepth; }
-    const Target& Effect(int which); ///< 0 or 1, half the scene's size
+    const Target& Effect(int which, bool halfSize); ///< 0 or 1
 
     void Glow(GpuPrograms& programs, const GpuStore& store);
     /// Develops the scene's light into the framebuffer that is bound, of that size.

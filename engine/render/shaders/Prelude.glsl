@@ -170,6 +170,9 @@ float FromLine() { return length(vec2(Uv.y * 2.0 - 1.0, Uv.z)); }
 
 vec4 Fragment();
 
+#ifdef DEPTH_ONLY
+void main() {}
+#else
 void main()
 {
     vec4 color = Fragment();
@@ -198,4 +201,5 @@ void main()
     Picture = vec4(Develop(color.rgb) * color.a, color.a);
 #endif
 }
+#endif
 #endif
