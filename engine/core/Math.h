@@ -47,7 +47,12 @@ inline float Smooth(float t)
 
 /// The nearest whole number, halves to the even one: every rule of the game that rounds means this.
 inline int Round(float x) { return static_cast<int>(std::nearbyint(x)); }
-inline int Floor(float x) { return static_cast<int>(std::floor(x)); }
+inline int Floor(float x) // the library's is a call on processors that may lack SSE 4.1
+{
+    const int whole = static_cast<int>(x);
+    return whole - (x < static_cast<float>(whole));
+}
+inline Int3 Floor(Vec3 v) { return {Floor(v.x), Floor(v.y), Floor(v.z)}; }
 inline int Ceil(float x) { return static_cast<int>(std::ceil(x)); }
 
 inline float MoveToward(float from, float to, float step)

@@ -34,7 +34,7 @@ template <class Found> void Walk(const SolidityGrid& grid, Vec3 origin, Vec3 mot
     if (!(from <= to) || way == Int3{0})
         return;
 
-    Int3 cell{glm::floor(origin + motion * from)};
+    Int3 cell = Floor(origin + motion * from);
     Vec3 next{INFINITY}; // where the line leaves the cell on each axis
     auto leaves = [&](int axis) { return way[axis] ? (cell[axis] + (way[axis] > 0) - origin[axis]) * inverse[axis] : INFINITY; };
     for (int axis = 0; axis < 3; ++axis)
@@ -72,7 +72,7 @@ template <class Found> void Walk(const SolidityGrid& grid, Vec3 origin, Vec3 mot
                 if (a == axis)
                     cell[a] = way[a] > 0 ? high + 1 : low - 1;
                 else if (way[a]) { // rounding must neither leave the chunk nor go back
-                    const int there = std::clamp(static_cast<int>(std::floor(origin[a] + motion[a] * at)), low, high);
+                    const int there = std::clamp(Floor(origin[a] + motion[a] * at), low, high);
                     cell[a] = way[a] > 0 ? std::max(cell[a], there) : std::min(cell[a], there);
                 }
                 next[a] = leaves(a);
@@ -105,8 +105,8 @@ bool CellsWithin(const SolidityGrid& grid, Vec3 min, Vec3 max, Int3& first, Int3
     const Vec3 end{grid.Cells() - 1}; // compared as numbers with a point: a box may lie farther out than cells can be counted
     if (glm::any(glm::greaterThan(min, end + 1.0f)) || glm::any(glm::lessThan(max, Vec3{0})))
         return false;
-    first = Int3{glm::clamp(glm::floor(min), Vec3{0}, end)};
-    last = Int3{glm::clamp(glm::floor(max), Vec3{0}, end)};
+    first = Floor(glm::clamp(min, Vec3{0}, end));
+    last = Floor(glm::clamp(max, Vec3{0}, end));
     return true;
 }
 
@@ -289,7 +289,7 @@ bool Overlaps(const SolidityGrid& grid, Vec3 centre, float radius)
 float WayOut(const SolidityGrid& grid, Vec3 centre, float radius, Vec3& direction)
 {
     float depth = 0;
-    if (!grid.IsSolid(Int3{glm::floor(centre)})) {
+    if (!grid.IsSolid(Floor(centre))) {
         OpenCells(grid, centre - radius, centre + radius, Vec3{0}, [&](Int3 cell) {
             const float square = SquaredDistance(cell, centre);
             if (square >= radius * radius || radius - std::sqrt(square) <= depth)

@@ -81,7 +81,7 @@ float CellCollider::WayOut(Vec3 centre, float radius, Vec3& direction) const
 
 int CellCollider::PartAt(Vec3 point) const
 {
-    const Int3 chunk = glm::clamp(Int3{glm::floor(place.PointIn(point))} >> 4, Int3{0}, grid.Chunks() - 1);
+    const Int3 chunk = glm::clamp(Floor(place.PointIn(point)) >> 4, Int3{0}, grid.Chunks() - 1);
     return chunk.x + grid.Chunks().x * (chunk.y + grid.Chunks().y * chunk.z);
 }
 

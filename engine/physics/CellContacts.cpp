@@ -20,7 +20,7 @@ Vec3 Axis(int axis, float side)
 void CellContacts::Find(Vec3 ball, Vec3 motion)
 {
     count = 0;
-    const Int3 cell{glm::floor(ball)};
+    const Int3 cell = Floor(ball);
     const bool fast = glm::dot(motion, motion) > FastFrom * FastFrom;
     const int chunk = grid.ChunkAt(cell.x >> 4, cell.y >> 4, cell.z >> 4);
     if (chunk == SolidityGrid::Open && !fast) {
