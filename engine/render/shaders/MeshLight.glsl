@@ -6,6 +6,15 @@ uniform vec4 _KvnLightVolOrigin, _KvnLightVolInvSize;
 
 void AddAllLamps(); // that reach this surface
 
+/// What glowing cells throw on a surface. The grid spreads light far and evenly; the eye wants it strong beside the lamp
+/// and dark in the next corner.
+vec3 Spill(vec3 place, vec3 normal)
+{
+    vec3 light = texture(_KvnLightVol, (place + normal * 0.3 - _KvnLightVolOrigin.xyz) * _KvnLightVolInvSize.xyz).rgb;
+    float most = max(light.r, max(light.g, light.b));
+    return light * (0.75 * most / (most + 0.7));
+}
+
 #ifndef CELLS
 void AddAllLamps()
 {
@@ -26,6 +35,6 @@ vec3 Shade(vec3 color, vec3 normal, float metallic, float smoothness)
     AddAllLamps();
     vec3 around = Ambient(normal);
     if (_KvnLightVolInvSize.x > 0.0)
-        around += texture(_KvnLightVol, (Place + normal * 0.3 - _KvnLightVolOrigin.xyz) * _KvnLightVolInvSize.xyz).rgb;
+        around += Spill(Place, normal);
     return color * (1.0 - metallic * 0.8) * (around + Diffuse) + mix(vec3(0.04), color, metallic) * (Gloss + around * SkyLight.w * 0.5);
 }
