@@ -6,8 +6,10 @@
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/sandbox/SandboxBootstrap.h"
+#include "game/sandbox/SandboxHud.h"
 #include "game/sandbox/TrailBeacon.h"
 #include "game/scenes/Craft.h"
+#include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Levels {
 namespace {
@@ -62,7 +64,9 @@ void Place(const Level& level)
 
     SceneObject::Create("Effects").Add<FX::FxSystem>();
     SceneObject::Create("Debris Pool").Add<FX::VoxelDebrisPool>();
-    PlaceCraft(level.start, NoTurn, level.openSky);
+    SceneObject& craft = PlaceCraft(level.start, NoTurn, level.openSky);
+    if (level.layout == Layout::BlastSandbox)
+        craft.GetInChildren<Weapons::LaserWeapon>()->Object().Add<Sandbox::SandboxHud>();
     SceneObject::Create("Level").Add<Sandbox::SandboxBootstrap>().layout = level.layout;
 }
 

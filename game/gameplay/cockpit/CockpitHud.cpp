@@ -12,6 +12,7 @@
 #include "game/gameplay/cockpit/NavRadar.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/sandbox/SandboxBootstrap.h"
+#include "game/sandbox/SandboxHud.h"
 #include "game/weapons/GuidedMissileView.h"
 #include "game/weapons/LaserWeapon.h"
 
@@ -77,7 +78,7 @@ void CockpitHud::Gui()
 {
     if (vitals)
         DrawVitals(*vitals);
-    if (vitals && !vitals->Dead())
+    if (vitals && !vitals->Dead() && !Object().Get<Sandbox::SandboxHud>()) // which has one of its own
         DrawCrosshair({Gui::Width() / 2, Gui::Height() / 2});
     if (craft)
         DrawFlight(*craft);
