@@ -38,7 +38,7 @@ void LineRenderer::Describe(FrameWriter& writer)
 
 /// A segment is two ends: place and half the width, direction and the share of the way, colour. Before 0 and beyond 1 of
 /// the way lie the round caps.
-void LineRenderer::WriteRecords(const RecordSpace& records, const ViewDescription&) const
+void LineRenderer::WriteRecords(const RecordSpace& records, const ViewDescription& view) const
 {
     struct End {
         Vec4 place, direction, color;
@@ -57,8 +57,9 @@ void LineRenderer::WriteRecords(const RecordSpace& records, const ViewDescriptio
         record[0] = a.place, record[1] = a.direction, record[2] = a.color;
         record[3] = b.place, record[4] = b.direction, record[5] = b.color;
     };
-    const auto beyond = [](End end, float sign) {
-        end.place += Vec4(Vec3(end.direction) * end.place.w * sign, 0);
+    const auto beyond = [&](End end, float sign) { // across the view: a line that points at the eye ends as round as any
+        const Vec3 outward = Normalised(ProjectOnPlane(Vec3(end.direction), view.position - Vec3(end.place)));
+        end.place += Vec4(outward * end.place.w * sign, 0);
         end.direction.w += sign;
         return end;
     };

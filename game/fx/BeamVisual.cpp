@@ -33,8 +33,11 @@ LineRenderer& BeamVisual::MakeLine(SceneObject& parent, std::string name, std::s
 
 BeamVisual& BeamVisual::AsOwnFire()
 {
-    for (const auto& line : {glow, core})
+    constexpr float AtMuzzle = 0.12f; // so near to the eye, full width would be a wall of light
+    for (const auto& line : {glow, core}) {
         KorvaneMaterials::OwnFire(line->material);
+        line->widths = Curve::Linear({{0, AtMuzzle}, {1, 1}});
+    }
     return *this;
 }
 

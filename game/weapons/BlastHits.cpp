@@ -30,6 +30,29 @@ T* Owner(const Hit& hit)
     return hit.collider->Object().GetInParents<T>();
 }
 
+/// What a crater blows out: how many puffs, how large, how fast, for how long, how dense.
+struct Dust {
+    int puffs;
+    Vec2 size, speed, seconds;
+    float density;
+};
+constexpr Dust BoltDust{4, {0.5f, 0.9f}, {0.8f, 3}, {0.8f, 1.5f}, 0.4f}, MissileDust{16, {1, 1.8f}, {1.5f, 6}, {2.2f, 3.5f}, 0.85f};
+
+void BlowDust(Vec3 point, Vec3 normal, const Dust& dust)
+{
+    FxSystem* fx = FxSystem::Instance();
+    if (!fx || Blast::LodTier(point) == 2)
+        return;
+    Random& dice = EffectRandom();
+    const auto roll = [&](Vec2 range) { return dice.Range(range.x, range.y); };
+    for (int puff = 0; puff < dust.puffs; ++puff) {
+        const Vec3 velocity = Normalised(normal * 1.2f + dice.InUnitSphere()) * roll(dust.speed);
+        const Vec3 from = point + normal * 0.5f + dice.InUnitSphere() * 0.6f;
+        const float size = roll(dust.size), life = roll(dust.seconds);
+        fx->Smoke(from, velocity, size, life, {0.2f, 0.19f, 0.18f, dust.density});
+    }
+}
+
 } // namespace
 
 // ---- Plasma ---------------------------------------------------------------------------------------------------------
@@ -38,7 +61,10 @@ int Blast::PlasmaHit(Vec3 point, Vec3 normal, float radius, int debris, float sc
 {
     const float power = scale * scale;
     const ShotScope shot(ShotKind::Plasma, power);
-    return Detonate(point, normal, radius * scale, Round(debris * power), glm::clamp(power, 0.45f, 1.0f));
+    const int removed = Detonate(point, normal, radius * scale, Round(debris * power), glm::clamp(power, 0.45f, 1.0f));
+    if (removed > 0)
+        BlowDust(point, normal, BoltDust);
+    return removed;
 }
 
 void Blast::Pulse(Vec3 point, Vec3 normal, float radius, int debrisBudget, Vec3 travelDir)
@@ -99,21 +125,14 @@ int Concussion(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
         Blast::Impulse(point, p.impulseRadius, p.impulse);
     Facility::PowerFluctuations::Shock(point, p.kind == MissileType::Mega ? 1 : 0.55f);
 
-    FxSystem* fx = FxSystem::Instance();
-    if (!fx)
-        return removed;
-    const float far = Blast::FarGlow(tier);
-    fx->Flash(point + normal * 0.6f, {1, 0.75f, 0.45f, 1}, 45 * far, 16 * far, 0.5f);
-    fx->Flash(point + normal * 0.3f, WeaponPalette::Core, 60 * far, 5, 0.05f);
-    fx->Sparks(point, normal, 90, {1, 0.7f, 0.35f, 1}, 5, 22, 1);
-    fx->Sparks(point, normal, 50, WeaponPalette::Spark, 6, 26, 0.8f);
-    fx->Sparks(point, normal, 6, WeaponPalette::Core, 0.3f, 2, 1, 4, 0.2f);
-    Random& dice = EffectRandom();
-    for (int puffs = tier < 2 ? 16 : 0; puffs > 0; --puffs) {
-        const Vec3 velocity = Normalised(normal * 1.2f + dice.InUnitSphere()) * dice.Range(1.5f, 6.0f);
-        const Vec3 from = point + normal * 0.5f + dice.InUnitSphere() * 0.6f;
-        const float size = dice.Range(1.0f, 1.8f), life = dice.Range(2.2f, 3.5f);
-        fx->Smoke(from, velocity, size, life, {0.2f, 0.19f, 0.18f, 0.85f});
+    BlowDust(point, normal, MissileDust);
+    if (FxSystem* fx = FxSystem::Instance()) {
+        const float far = Blast::FarGlow(tier);
+        fx->Flash(point + normal * 0.6f, {1, 0.75f, 0.45f, 1}, 45 * far, 16 * far, 0.5f);
+        fx->Flash(point + normal * 0.3f, WeaponPalette::Core, 60 * far, 5, 0.05f);
+        fx->Sparks(point, normal, 90, {1, 0.7f, 0.35f, 1}, 5, 22, 1);
+        fx->Sparks(point, normal, 50, WeaponPalette::Spark, 6, 26, 0.8f);
+        fx->Sparks(point, normal, 6, WeaponPalette::Core, 0.3f, 2, 1, 4, 0.2f);
     }
     return removed;
 }

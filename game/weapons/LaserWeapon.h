@@ -111,7 +111,7 @@ private:
     void FireRail();
     void FireMissile();
     MissileProjectile& Launch(int kind);
-    void FlashMuzzle(Vec3 muzzle, float intensity);
+    void FlashMuzzle(Vec3 muzzle, float intensity, float kick);
     void DimMuzzle();
     void MakeNoise(Vec3 muzzle, float radius) const;
     // Targets

@@ -95,7 +95,7 @@ void LaserWeapon::HoldBeam()
 {
     const Vec3 muzzle = SafeMuzzle(rightMuzzle);
     LastAimPoint = beam->Hold(muzzle, View(), Arsenal().Cutter, Pose().Position());
-    FlashMuzzle(muzzle, 2.5f);
+    FlashMuzzle(muzzle, 2.5f, 0.15f);
 }
 
 void LaserWeapon::FirePlasma()
@@ -124,7 +124,7 @@ void LaserWeapon::FireBolt(Vec3 localMuzzle, Volley volley)
     bolt.Fire(muzzle, direction, volley.craterScale, owned.Piercing, volley.lightScale > 0, volley.lightScale);
     bolt.SetDamage(BoltDamage(owned.PlasmaLevel, owned.Quad));
     NetGame::SendBolt(muzzle, direction, volley.craterScale, owned.Piercing, owned.PlasmaLevel);
-    FlashMuzzle(muzzle, 7);
+    FlashMuzzle(muzzle, 7, 0.3f);
 }
 
 void LaserWeapon::FireRail()
@@ -137,7 +137,7 @@ void LaserWeapon::FireRail()
         NetGame::Sweep(muzzle, end, Blast::RailRadius, Net::NetRules::Damage(Net::HitKind::Rail), Net::HitKind::Rail);
     }
     ++ShotsFiredCount;
-    FlashMuzzle(muzzle, 14);
+    FlashMuzzle(muzzle, 14, 1);
     MakeNoise(muzzle, 44);
 }
 
@@ -167,7 +167,7 @@ void LaserWeapon::FireMissile()
         if (Camera* eye = Eye())
             GuidedMissileView::Begin(shot, *eye);
 
-    FlashMuzzle(muzzle, 8);
+    FlashMuzzle(muzzle, 8, 0.7f);
     if (auto* fx = FX::FxSystem::Instance())
         fx->Flash(muzzle, missile.exhaustColor, 10, 5, 0.15f);
     KorvaneAudio::Play2D(SoundId::MissileLaunch);
@@ -182,8 +182,10 @@ MissileProjectile& LaserWeapon::Launch(int kind)
     return shot;
 }
 
-void LaserWeapon::FlashMuzzle(Vec3 muzzle, float intensity)
+void LaserWeapon::FlashMuzzle(Vec3 muzzle, float intensity, float kick)
 {
+    if (ship)
+        ship->AddShake(kick);
     muzzleLight->Pose().SetPosition(muzzle);
     muzzleLight->intensity = intensity;
     muzzleLight->SetEnabled(true);
