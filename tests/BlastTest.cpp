@@ -1,0 +1,127 @@
+#include "engine/physics/Bodies.h"
+#include "engine/render/Camera.h"
+#include "game/gameplay/enemies/VoxelDroneAI.h"
+#include "game/weapons/Blast.h"
+#include "game/weapons/ComputerCraterSparks.h"
+#include "game/weapons/WeaponProfiles.h"
+#include "tests/Play.h"
+#include "tests/VoxelScene.h"
+
+#include <gtest/gtest.h>
+
+using namespace Korvane;
+using namespace Korvane::Weapons;
+using Gameplay::VoxelDroneAI;
+using Voxels::VoxelType;
+using Voxels::VoxelWorld;
+
+namespace {
+
+VoxelWorld& BodyAt(Vec3 centre, int cells, VoxelType type = VoxelType::RobotArmor)
+{
+    VoxelWorld& body = SolidBox(Int3{cells}, Voxels::Connectivity::None, type, KorvaneLayers::Enemy);
+    body.Pose().SetPosition(centre - cells * 0.125f);
+    return body;
+}
+
+VoxelDroneAI& DroneAt(Vec3 centre)
+{
+    auto& drone = BodyAt(centre, 8).Object().Add<VoxelDroneAI>();
+    drone.centerLocal = One;
+    drone.bodyRadius = 1;
+    return drone;
+}
+
+} // namespace
+
+/// A drone whose core blows up while the missile that hit it still carves.
+TEST(Blast, ABlastWithinABlastLeavesNothingBehind)
+{
+    Play play;
+    VoxelWorld &rock = SolidBox({40, 40, 16}, Voxels::Connectivity::Ground, VoxelType::DarkRock), &drone = BodyAt({5, 5, -1.5f}, 8), &next = BodyAt({7, 5, -1.5f}, 8);
+    int nested = 0;
+    const Ref<SceneObject> ear = SceneObject::Create("Ear");
+    for (VoxelWorld* world : {&drone, &next})
+        VoxelWorld::Carving.Add(*ear, [&, world](VoxelWorld& hit, Vec3, Vec3, float, VoxelWorld::ShotKind, float, float cap) {
+            if (&hit != world || nested >= 4)
+                return;
+            ++nested;
+            Blast::Canister(world == &drone ? Vec3{5, 5, -1} : Vec3{7, 5, -1}, 2.5f, 40);
+            EXPECT_EQ(VoxelWorld::HardnessCap, cap) << "the outer blast goes on as it began";
+            hit.Object().Destroy();
+        });
+    const int removed = Blast::MissileHit({5, 5, 0}, Back, Forward, {});
+    EXPECT_GE(nested, 2);
+    EXPECT_GT(removed, 0);
+    EXPECT_LT(rock.SolidCount, 40 * 40 * 16 - 2000);
+    EXPECT_EQ(VoxelWorld::HardnessCap, std::numeric_limits<float>::infinity());
+    EXPECT_FALSE(VoxelWorld::DeferConnectivity);
+    EXPECT_EQ(VoxelWorld::shot, VoxelWorld::ShotKind::None);
+    play.Frames(10);
+    EXPECT_TRUE(play.Complaints().empty());
+}
+
+TEST(Blast, WhatIsFarFromTheEyeCostsLess)
+{
+    Play play;
+    SceneObject::Create("Eye").Add<Camera>().main = true;
+    struct { float distance; int tier, ofFive, ofOne; } cases[] = {{30, 0, 5, 1}, {30.1f, 1, 2, 0}, {60, 1, 2, 0}, {60.1f, 2, 0, 0}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(Blast::LodTier({0, 0, c.distance}), c.tier) << c.distance;
+        EXPECT_EQ(Blast::Budget(5, c.tier), c.ofFive) << c.distance;
+        EXPECT_EQ(Blast::Budget(1, c.tier), c.ofOne) << c.distance;
+    }
+}
+
+TEST(Blast, ThrowsEveryLooseBodyOnceAndHeavyOnesLess)
+{
+    Play play;
+    const auto body = [](Vec3 at, float mass, int boxes) {
+        SceneObject& object = SceneObject::Create("Crate");
+        object.Pose().SetPosition(at);
+        auto& loose = object.Add<LooseBody>();
+        for (int i = 0; i < boxes; ++i)
+            object.Add<BoxCollider>().Set(Up * (i - 0.5f * (boxes - 1)) * 0.1f, One * 0.5f);
+        loose.gravity = false;
+        loose.mass = mass;
+        return &loose;
+    };
+    const auto *light = body({3, 0, 0}, 1, 1), *many = body({-3, 0, 0}, 3, 4), *heavy = body({0, 0, 3}, 12, 1), *out = body({9, 0, 0}, 1, 1);
+    play.Frame();
+    Blast::Impulse(Zero, 8, 10);
+    const float speed = glm::length(light->Velocity());
+    EXPECT_GT(speed, 3);
+    EXPECT_GT(light->Velocity().x, std::abs(light->Velocity().y));
+    EXPECT_NEAR(glm::length(many->Velocity()), speed, 0.2f);
+    EXPECT_NEAR(glm::length(heavy->Velocity()), speed / 2, 0.2f);
+    EXPECT_EQ(out->Velocity(), Zero);
+}
+
+TEST(Blast, AMegaMissileBreaksDronesInClearView)
+{
+    Play play;
+    const VoxelWorld& wall = SolidBox({40, 40, 4}, Voxels::Connectivity::None, VoxelType::DarkRock);
+    wall.Pose().SetPosition({-5, -5, 0});
+    const VoxelDroneAI &near = DroneAt({0, 0, -9}), &far = DroneAt({6, 0, -13}), &covered = DroneAt({0, 0, 9}), &away = DroneAt({-8, 0, -17});
+    play.Frame();
+    Blast::MissileHit(Zero, Back, Forward, MissileOfType(MissileType::Mega, {}));
+    const auto lost = [](const VoxelDroneAI& drone) { return 512 - drone.Object().Get<VoxelWorld>()->SolidCount; };
+    EXPECT_GT(lost(near), lost(far));
+    EXPECT_GT(lost(far), 0);
+    EXPECT_EQ(lost(covered), 0);
+    EXPECT_EQ(lost(away), 0);
+}
+
+TEST(Blast, AShotComputerSparksOnInOnePlaceForOneCrater)
+{
+    Play play;
+    const auto count = [] { return FindAll<ComputerCraterSparks>().size(); };
+    ComputerCraterSparks::Spawn(Zero, Up, 1);
+    ComputerCraterSparks::Spawn({0.5f, 0, 0}, Up, 1);
+    EXPECT_EQ(count(), 1u);
+    for (int i = 1; i < 30; ++i)
+        ComputerCraterSparks::Spawn({i * 2.0f, 0, 0}, Up, 1);
+    EXPECT_EQ(count(), static_cast<size_t>(ComputerCraterSparks::MaxActive));
+    play.Seconds(14.1f);
+    EXPECT_EQ(count(), 0u);
+}

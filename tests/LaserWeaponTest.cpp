@@ -1,0 +1,257 @@
+#include "engine/core/Time.h"
+#include "game/gameplay/enemies/VoxelDroneAI.h"
+#include "game/scenes/Craft.h"
+#include "game/weapons/BoltProjectile.h"
+#include "game/weapons/GuidedMissileView.h"
+#include "game/weapons/LaserWeapon.h"
+#include "game/weapons/MissileProjectile.h"
+#include "tests/Play.h"
+#include "tests/VoxelScene.h"
+
+#include <gtest/gtest.h>
+
+using namespace Korvane;
+using namespace Korvane::Weapons;
+using Gameplay::VoxelDroneAI;
+using Voxels::VoxelType;
+using Voxels::VoxelWorld;
+using Mode = LaserWeapon::Mode;
+
+namespace {
+
+/// The player's craft at the origin, looking along +z, with a pilot who presses keys.
+struct Pilot {
+    Play play;
+    SceneObject& craft = Levels::PlaceCraft(Zero, NoTurn, false);
+    LaserWeapon& weapon = *craft.GetInChildren<LaserWeapon>();
+
+    explicit Pilot(float frameSeconds = 1.0f / 64) : play(false, frameSeconds) { play.Frame(); }
+
+    void Tap(Key key)
+    {
+        play.Hold(key, Engine::Time::FixedStep);
+        play.Frame();
+    }
+    /// A wall of rock across the way, 10 × 10 m.
+    static VoxelWorld& Wall(float z, int cellsThick, VoxelType type = VoxelType::DarkRock)
+    {
+        VoxelWorld& wall = SolidBox({40, 40, cellsThick}, Voxels::Connectivity::None, type);
+        wall.Pose().SetPosition({-5, -5, z});
+        return wall;
+    }
+    static VoxelDroneAI& Drone(Vec3 centre)
+    {
+        SceneObject& body = SceneObject::Create("Drone");
+        body.SetLayer(KorvaneLayers::Enemy);
+        body.Pose().SetPosition(centre);
+        body.Add<SphereCollider>().Set(Zero, 1);
+        auto& drone = body.Add<VoxelDroneAI>();
+        drone.centerLocal = Zero;
+        return drone;
+    }
+    template <class Shot> static int InFlight()
+    {
+        return static_cast<int>(std::ranges::count_if(FindAll<Shot>(), [](const Shot* shot) { return shot->Active(); }));
+    }
+};
+
+int Depth(const VoxelWorld& wall)
+{
+    int deep = 0;
+    while (deep < wall.Dims.z && !wall.SolidAt({20, 20, deep}))
+        ++deep;
+    return deep;
+}
+
+} // namespace
+
+TEST(LaserWeapon, FiresAtOnePaceWhateverTheFrames)
+{
+    struct { int level; bool quad; int gun; int shots; } cases[] = {{1, false, 0, 18}, {4, false, 0, 27}, {2, true, 0, 23}, {1, false, 1, 3}};
+    for (const float frame : {1.0f / 64, 1.0f / 20})
+        for (const auto& c : cases) {
+            Pilot pilot(frame);
+            Arsenal& owned = pilot.weapon.Arsenal();
+            owned.PlasmaLevel = c.level;
+            owned.Quad = c.quad;
+            owned.Rail = true;
+            owned.Gun = static_cast<GunType>(c.gun);
+            pilot.play.Hold(Key::Space, 3);
+            EXPECT_NEAR(pilot.weapon.ShotsFiredCount, c.shots, 1) << "level " << c.level << ", frames of " << frame << " s";
+        }
+}
+
+TEST(LaserWeapon, BarrelsTakeTurnsAndMeetUnderTheCrosshair)
+{
+    Pilot pilot;
+    VoxelWorld& wall = Pilot::Wall(30, 16);
+    std::vector<float> sides;
+    for (int shot = 0; shot < 3; ++shot) {
+        pilot.play.Hold(Key::Space, 0.03f);
+        for (const auto* bolt : FindAll<BoltProjectile>())
+            if (bolt->Active())
+                sides.push_back(bolt->Pose().Position().x);
+        pilot.play.Seconds(0.6f);
+    }
+    ASSERT_EQ(sides.size(), 3u);
+    EXPECT_GT(sides[0], 0.2f);
+    EXPECT_LT(sides[1], -0.2f);
+    EXPECT_GT(sides[2], 0.2f);
+    EXPECT_GT(Depth(wall), 3);
+    EXPECT_TRUE(wall.SolidAt({27, 20, 0})) << "both sides dug the same hole";
+    EXPECT_TRUE(wall.SolidAt({12, 20, 0}));
+}
+
+TEST(LaserWeapon, KeysAndWheelStepThroughWhatOneOwns)
+{
+    using enum GunType;
+    Pilot pilot;
+    LaserWeapon& weapon = pilot.weapon;
+    const auto holds = [&](Mode mode, GunType gun) { return weapon.mode == mode && weapon.Arsenal().Gun == gun; };
+    const auto turn = [&](float notches) {
+        Input::TurnWheel(notches);
+        pilot.play.Frame();
+    };
+    pilot.Tap(Key::Digit2);
+    EXPECT_TRUE(holds(Mode::CuttingBeam, Plasma));
+    turn(1);
+    EXPECT_TRUE(holds(Mode::PlasmaBlast, Plasma));
+    turn(1);
+    EXPECT_TRUE(holds(Mode::Missiles, Plasma)) << "round the end";
+
+    weapon.Equip({UpgradeId::Rail});
+    weapon.Arsenal().Gun = Plasma;
+    pilot.Tap(Key::Digit1);
+    EXPECT_TRUE(holds(Mode::PlasmaBlast, Plasma));
+    pilot.Tap(Key::Digit1);
+    EXPECT_TRUE(holds(Mode::PlasmaBlast, Rail));
+    turn(-1);
+    EXPECT_TRUE(holds(Mode::CuttingBeam, Rail));
+
+    weapon.SetMissilesAndMode(-4, 9);
+    EXPECT_EQ(weapon.Missiles, 0);
+    EXPECT_EQ(weapon.mode, Mode::CuttingBeam) << "there is no mode 9";
+}
+
+TEST(LaserWeapon, MissilesRunOutAndComeBack)
+{
+    Pilot pilot;
+    pilot.play.Hold(Key::C, 3);
+    EXPECT_EQ(pilot.weapon.MissilesFiredCount, 3);
+    EXPECT_EQ(pilot.weapon.Missiles, 0);
+    pilot.play.Seconds(12.5f);
+    EXPECT_EQ(pilot.weapon.Missiles, 1);
+    pilot.weapon.AddMissiles(6);
+    pilot.play.Seconds(13);
+    EXPECT_EQ(pilot.weapon.Missiles, 7) << "none come back beyond the cap";
+}
+
+TEST(LaserWeapon, ATriggerThatSteeredAMissileMustBeLetGoFirst)
+{
+    Pilot pilot;
+    pilot.weapon.Equip({UpgradeId::Guided, 2});
+    pilot.weapon.Arsenal().Missile = MissileType::Guided;
+    Input::Press(Key::C, true);
+    pilot.play.Seconds(0.5f);
+    ASSERT_TRUE(GuidedMissileView::Flying());
+    GuidedMissileView::Abort();
+    pilot.play.Seconds(2);
+    EXPECT_EQ(pilot.weapon.MissilesFiredCount, 1);
+    Input::Press(Key::C, false);
+    pilot.play.Frames(2);
+    pilot.Tap(Key::C);
+    EXPECT_EQ(pilot.weapon.MissilesFiredCount, 2);
+}
+
+TEST(LaserWeapon, TheCutterDigsDeeperTheLongerItIsHeldAsFarAsItReaches)
+{
+    struct { bool upgraded; float distance, deepest; } cases[] = {{false, 14, 4.65f}, {true, 20, 8.8f}, {false, 25, 0}, {true, 25, 3.8f}};
+    for (const auto& c : cases) {
+        Pilot pilot;
+        VoxelWorld& wall = Pilot::Wall(c.distance, 40);
+        pilot.weapon.Arsenal().Cutter = c.upgraded;
+        pilot.Tap(Key::Digit2);
+        Input::Press(Key::Space, true);
+        pilot.play.Frames(2);
+        EXPECT_LE(Depth(wall) * wall.VoxelSize(), 2) << "the first bite";
+        pilot.play.Seconds(1);
+        EXPECT_NEAR(Depth(wall) * wall.VoxelSize(), c.deepest, 0.6f) << c.distance << " m away, upgraded " << c.upgraded;
+    }
+}
+
+TEST(LaserWeapon, AHomingMissileLocksOnToTheNearestInView)
+{
+    const auto at = [](float degrees, float distance) { return AngleAxis(degrees, Up) * Forward * distance; };
+    Pilot pilot;
+    pilot.weapon.Equip({UpgradeId::Homing, 2});
+    pilot.weapon.Arsenal().Missile = MissileType::Homing;
+    VoxelDroneAI &aside = Pilot::Drone(at(26, 50)), &far = Pilot::Drone(at(24, 50));
+    pilot.play.Frames(2);
+    EXPECT_EQ(pilot.weapon.LockTarget(), &far);
+    VoxelDroneAI &behind = Pilot::Drone({0, 0, 80}), &ahead = Pilot::Drone({0, 0, 30});
+    pilot.play.Frames(2);
+    EXPECT_EQ(pilot.weapon.LockTarget(), &ahead);
+    Pilot::Wall(10, 2);
+    pilot.play.Frames(2);
+    EXPECT_NE(pilot.weapon.LockTarget(), &ahead);
+    EXPECT_NE(pilot.weapon.LockTarget(), &behind);
+    EXPECT_NE(pilot.weapon.LockTarget(), &aside);
+    pilot.weapon.Arsenal().Missile = MissileType::Concussion;
+    pilot.play.Frames(2);
+    EXPECT_EQ(pilot.weapon.LockTarget(), nullptr);
+}
+
+TEST(LaserWeapon, AClusterMissileReleasesItsSeekersIntoTheOpen)
+{
+    Pilot pilot;
+    Pilot::Wall(20, 16);
+    pilot.weapon.Equip({UpgradeId::Cluster, 1});
+    pilot.weapon.Arsenal().Missile = MissileType::Cluster;
+    pilot.Tap(Key::C);
+    int most = 0;
+    for (int frame = 0; frame < 64; ++frame) {
+        pilot.play.Frame();
+        most = std::max(most, Pilot::InFlight<MissileProjectile>());
+    }
+    EXPECT_EQ(most, LaserWeapon::ClusterSeekers);
+    EXPECT_EQ(pilot.weapon.Arsenal().Missile, MissileType::Concussion) << "that was the last one";
+}
+
+TEST(LaserWeapon, FiresNothingInAPauseAndNothingIsLeftAfterAReset)
+{
+    Pilot pilot;
+    pilot.play.Hold(Key::Space, 0.3f);
+    Engine::Time::SetScale(0);
+    const int before = pilot.weapon.ShotsFiredCount;
+    Input::Press(Key::Space, true);
+    Input::Press(Key::C, true);
+    pilot.play.Frames(200);
+    EXPECT_EQ(pilot.weapon.ShotsFiredCount, before);
+    EXPECT_EQ(pilot.weapon.MissilesFiredCount, 0);
+    Engine::Time::SetScale(1);
+    pilot.play.Frames(4);
+    EXPECT_EQ(pilot.weapon.ShotsFiredCount, before + 1);
+    EXPECT_EQ(pilot.weapon.MissilesFiredCount, 1);
+
+    Input::Press(Key::Space, false);
+    Input::Press(Key::C, false);
+    pilot.play.Frame();
+    pilot.weapon.ResetState();
+    EXPECT_EQ(Pilot::InFlight<BoltProjectile>() + Pilot::InFlight<MissileProjectile>(), 0);
+    EXPECT_EQ(pilot.weapon.Missiles, pilot.weapon.startMissiles);
+}
+
+TEST(LaserWeapon, BrokenShotsOfOtherPilotsDoNoHarm)
+{
+    Pilot pilot;
+    VoxelWorld& wall = Pilot::Wall(10, 16);
+    const int whole = wall.SolidCount;
+    pilot.weapon.RemoteBolt({NAN, 0, 0}, Forward, 1, false, 1, nullptr);
+    pilot.weapon.RemoteBolt(Zero, Forward, INFINITY, false, 1, nullptr);
+    EXPECT_EQ(pilot.weapon.RemoteMissile(0, nullptr, nullptr, Zero, {0, NAN, 0}, Zero), nullptr);
+    EXPECT_EQ(Pilot::InFlight<BoltProjectile>(), 0);
+    pilot.weapon.RemoteBolt(Zero, Forward, 1e6f, false, 99, nullptr);
+    pilot.play.Seconds(0.5f);
+    EXPECT_NEAR(whole - wall.SolidCount, 408, 20) << "as much as the best plasma digs";
+    EXPECT_TRUE(pilot.play.Complaints().empty());
+}
