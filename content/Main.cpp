@@ -1,4 +1,5 @@
 #include "content/models/ModelMaker.h"
+#include "content/pictures/PuffMaker.h"
 #include "content/sounds/SoundBankMaker.h"
 #include "engine/core/Log.h"
 #include "engine/jobs/Jobs.h"
@@ -15,6 +16,7 @@ int main(int count, char** arguments)
     void (*const makers[])(const std::filesystem::path&) = {
         MakeSoundBank,
         MakeModels,
+        MakePuffs,
     };
     try {
         std::filesystem::create_directories(folder);

@@ -123,12 +123,12 @@ void ParticleSystem::WriteRecords(const RecordSpace& records, const ViewDescript
         const float share = particle.age / now.life, half = now.size * sizes.At(share) / 2;
         Vec4* record = records[i];
         record[0] = Vec4(now.position, half);
-        record[1] = Vec4(0, 0, 0, glm::radians(now.turn));
+        record[1] = Vec4(glm::radians(now.turn), now.life, 0, share);
         record[2] = now.color * Vec4(1, 1, 1, alphas.At(share));
         if (const float speed = glm::length(now.velocity); stretch > 0 && speed > 1e-3f) {
             const Vec3 tail = now.velocity / speed * (half * length + speed * stretch / 2);
-            record[0] -= Vec4(tail, 0); // the particle is the head of its tail
-            record[1] = Vec4(tail, 0);
+            record[0] = Vec4(now.position - tail, -half); // the particle is the head of its tail
+            record[1] = Vec4(tail, share);
         } else {
             // A puff that the eye flies into thins out instead of being cut by the near plane.
             record[2].a *= Clamp01(glm::dot(now.position - view.position, view.forward) / std::max(half, 1e-3f) - 0.3f);

@@ -23,18 +23,20 @@ Picture Read(std::span<const std::byte> file)
     return picture;
 }
 
-bool Write(const std::string& path, const Picture& picture)
+bool Write(const std::string& path, const Picture& picture, bool withAlpha)
 {
-    std::vector<uint8_t> rgb;
-    rgb.reserve(picture.pixels.size() / 4 * 3);
-    for (size_t i = 0; i + 3 < picture.pixels.size(); i += 4)
-        rgb.insert(rgb.end(), &picture.pixels[i], &picture.pixels[i] + 3);
+    std::vector<uint8_t> bytes = picture.pixels;
+    if (!withAlpha) {
+        bytes.clear();
+        for (size_t i = 0; i + 3 < picture.pixels.size(); i += 4)
+            bytes.insert(bytes.end(), &picture.pixels[i], &picture.pixels[i] + 3);
+    }
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
     image.width = static_cast<uint32_t>(picture.size.x);
     image.height = static_cast<uint32_t>(picture.size.y);
-    image.format = PNG_FORMAT_RGB;
-    return !rgb.empty() && png_image_write_to_file(&image, path.c_str(), 0, rgb.data(), 0, nullptr) != 0;
+    image.format = withAlpha ? PNG_FORMAT_RGBA : PNG_FORMAT_RGB;
+    return !bytes.empty() && png_image_write_to_file(&image, path.c_str(), 0, bytes.data(), 0, nullptr) != 0;
 }
 
 } // namespace Engine::Png

@@ -20,7 +20,7 @@ namespace Png {
 
 /// Empty when the data is no whole PNG.
 Picture Read(std::span<const std::byte> file);
-bool Write(const std::string& path, const Picture& picture); ///< without its alpha
+bool Write(const std::string& path, const Picture& picture, bool withAlpha = false);
 
 } // namespace Png
 } // namespace Engine

@@ -2,6 +2,7 @@
 
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
+#include "engine/render/Light.h"
 #include "game/fx/BlastRing.h"
 #include "game/fx/FlashLight.h"
 #include "game/fx/FlashPopFx.h"
@@ -15,6 +16,7 @@ namespace {
 Ref<FxSystem> instance;
 
 constexpr Color White{1, 1, 1, 1};
+constexpr size_t MostFires = 8; ///< that light smoke; the shader has room for no more
 
 /// Particles keep colours as bytes, so that no burst outshines the others: brightness is the material's.
 Color AsBytes(Color color)
@@ -129,6 +131,38 @@ void FxSystem::Smoke(Vec3 position, Vec3 velocity, float size, float lifetime, C
     for (int i = 0; i < 3; ++i)
         color[i] += dice.Range(-0.02f, 0.02f);
     smoke->Emit({.position = position, .velocity = velocity, .color = AsBytes(color), .size = size, .life = lifetime, .turn = turn, .spin = spin});
+}
+
+/// Smoke is lit by the few lamps that matter most to it: what burns right now, above all.
+void FxSystem::BeforeRender()
+{
+    if (SmokeCount() == 0)
+        return;
+    struct Fire {
+        float strength;
+        Vec4 place, light;
+    };
+    static std::vector<Fire> fires;
+    fires.clear();
+    const Bounds where = smoke->WorldBounds();
+    for (const Light* lamp : Light::All()) {
+        if (!lamp->IsActive() || lamp->range <= 0)
+            continue;
+        const Color light = lamp->ShownColor() * lamp->ShownIntensity();
+        const Vec3 place = lamp->Pose().Position();
+        const float reach = lamp->range * lamp->range, far = where.SquaredDistance(place);
+        if (far < reach)
+            fires.push_back({std::max({light.r, light.g, light.b}) * (1 - far / reach) / (far + 1), Vec4(place, 1 / reach), light});
+    }
+    const size_t count = std::min<size_t>(fires.size(), MostFires);
+    std::partial_sort(fires.begin(), fires.begin() + static_cast<ptrdiff_t>(count), fires.end(), [](const Fire& a, const Fire& b) { return a.strength > b.strength; });
+    std::vector<Vec4> list(MostFires * 2, Vec4{0});
+    for (size_t i = 0; i < count; ++i) {
+        list[i * 2] = fires[i].place;
+        list[i * 2 + 1] = fires[i].light;
+    }
+    smoke->overrides.Set("_Fires", std::move(list));
+    smoke->overrides.Set("_FireCount", static_cast<int>(count));
 }
 
 void FxSystem::Flash(Vec3 position, Color color, float intensity, float range, float duration)

@@ -39,6 +39,7 @@ public:
 
 protected:
     void Created() override;
+    void BeforeRender() override;
 
 private:
     struct Burst {

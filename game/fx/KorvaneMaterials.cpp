@@ -1,5 +1,7 @@
 #include "game/fx/KorvaneMaterials.h"
 
+#include "engine/render/Texture.h"
+
 namespace Korvane::FX::KorvaneMaterials {
 
 namespace {
@@ -13,6 +15,14 @@ const Shared& Once(Shared& material, const char* shader, const char* name)
     return material;
 }
 
+const Shared& OfPuffs(Shared& material, const char* shader, const char* name)
+{
+    if (!material)
+        if (const auto puffs = Texture::Load("Pictures/puffs"))
+            Once(material, shader, name)->Set("_Puffs", puffs);
+    return Once(material, shader, name);
+}
+
 Shared Coloured(const char* shader, const char* name, Color color, float intensity)
 {
     Shared made = Material::Create(shader, name);
@@ -24,8 +34,8 @@ Shared Coloured(const char* shader, const char* name, Color color, float intensi
 } // namespace
 
 const Shared& Voxel() { return Once(voxel, "Korvane/VoxelLit", "M_Voxel (runtime)"); }
-const Shared& Smoke() { return Once(smoke, "Korvane/Smoke", "M_Smoke (runtime)"); }
-const Shared& Explosion() { return Once(explosion, "Korvane/Explosion", "M_Explosion (runtime)"); }
+const Shared& Smoke() { return OfPuffs(smoke, "Korvane/Smoke", "M_Smoke (runtime)"); }
+const Shared& Explosion() { return OfPuffs(explosion, "Korvane/Explosion", "M_Explosion (runtime)"); }
 
 const Shared& Particle()
 {

@@ -29,7 +29,8 @@ uniform highp sampler2D SceneDepth;
 Pass vec3 Place;             // in the world
 Pass vec3 Normal;            // in the world, not of unit length
 Pass vec4 Tint;              // the vertex' colour
-Pass vec4 Uv, Uv1, Uv2;      // of a line: share of the way, 0..1 across, how far into a round cap; of a particle: its turn last
+Pass vec4 Uv, Uv1, Uv2;      // of a line: share of the way, 0..1 across, how far into a round cap
+                             // of a particle: place in it, share of its life, its life in seconds; its axes
 #ifdef LIT
 flat Pass vec4 Lamps;        // the strongest lamps' records
 #endif
@@ -108,27 +109,29 @@ void ReadShape()
 }
 
 #elif defined(SPRITE)
-// Place and half the size; half of the tail, or none, and the turn; colour.
+// Place and half the size, below 0 with a tail; half the tail, or the turn and the whole life, and the share of that;
+// colour.
 void ReadShape()
 {
     int at = First + (gl_VertexID >> 2) * STRIDE, corner = gl_VertexID & 3;
-    vec4 place = Record(at), tail = Record(at + 1);
+    vec4 place = Record(at), how = Record(at + 1);
     vec2 side = vec2(corner < 2 ? -1.0 : 1.0, corner == 0 || corner == 3 ? -1.0 : 1.0);
-    vec3 right = EyeRight.xyz, up = EyeUp.xyz;
-    if (dot(tail.xyz, tail.xyz) > 0.0) {
-        vec3 across = cross(tail.xyz, Eye.xyz - place.xyz);
-        right = across * (place.w * inversesqrt(max(dot(across, across), 1e-12)));
-        up = tail.xyz;
+    vec3 right, up;
+    if (place.w < 0.0) {
+        vec3 across = cross(how.xyz, Eye.xyz - place.xyz);
+        right = across * (-place.w * inversesqrt(max(dot(across, across), 1e-12)));
+        up = how.xyz;
     } else {
-        float c = cos(tail.w) * place.w, s = sin(tail.w) * place.w;
+        float c = cos(how.x) * place.w, s = sin(how.x) * place.w;
         right = EyeRight.xyz * c + EyeUp.xyz * s;
         up = EyeUp.xyz * c - EyeRight.xyz * s;
     }
     Place = place.xyz + right * side.x + up * side.y;
     Normal = Eye.xyz - place.xyz;
     Tint = Record(at + 2);
-    Uv = vec4(side * 0.5 + 0.5, tail.w, 0.0);
-    Uv1 = Uv2 = vec4(0.0);
+    Uv = vec4(side * 0.5 + 0.5, how.w, how.y);
+    Uv1 = vec4(right, 0.0);
+    Uv2 = vec4(up, 0.0);
     ReadValues(at + 3);
 }
 

@@ -2,10 +2,18 @@
 //: cull nothing
 //: value _Color 1 1 1 1
 //: value _Intensity 1
-// A soft bright dot: sparks, and the flash of a blast.
+// A soft bright dot: a spark, hottest at its head, that goes red before it dies; or, on a board, the burst of light in the
+// middle of a blast.
 vec4 Fragment()
 {
     vec2 from = Uv.xy * 2.0 - 1.0;
-    float near = max(1.0 - dot(from, from), 0.0);
-    return vec4(_Color.rgb * Tint.rgb * (_Intensity * near * near), _Color.a * Tint.a);
+    float squared = dot(from, from), inside = max(1.0 - squared, 0.0);
+#ifdef SPRITE
+    float across = 1.0 - from.x * from.x, core = across * across * across * inside * (0.25 + 0.75 * Uv.y), fresh = 1.0 - Uv.z;
+    vec3 light = Tint.rgb * mix(vec3(1.0), Tint.rgb, Uv.z) * core + core * core * core * fresh * fresh;
+#else
+    vec2 ray = 0.012 / (abs(from.yx) + 0.012);
+    vec3 light = Tint.rgb * (inside * inside * (0.04 / (squared + 0.04) + 0.3 * dot(ray, ray)));
+#endif
+    return vec4(_Color.rgb * light * _Intensity, _Color.a * Tint.a);
 }
