@@ -80,7 +80,8 @@ struct ViewDescription {
     bool castersOnly = false;           ///< only meshes that cast shadows, drawn with `MeshPainter::DrawDepth`
     Camera::Clear clear = Camera::Clear::Color;
     Color background{0, 0, 0, 1};
-    BatchRange opaque, sky, transparent, additive, overlay;
+    BatchRange opaque, sky, transparent, soft, additive, overlay;
+    Bounds softArea;                    ///< of the picture that soft things cover, −1..1
 
     bool Sees(const Bounds& box) const;
 };

@@ -26,6 +26,20 @@ float Reach(const LampDescription& lamp, const Bounds& box)
 /// Orders floats as unsigned numbers, nearest last.
 uint32_t FarFirst(float distance) { return ~std::bit_cast<uint32_t>(std::max(distance, 0.0f)); }
 
+/// The part of the picture that a box may cover, −1..1; all of it for one that reaches behind the eye.
+Bounds OnScreen(const Mat4& viewProjection, const Bounds& box)
+{
+    const Bounds everything = Bounds::Around(Vec3{0}, One);
+    Bounds area;
+    for (int corner = 0; corner < 8; ++corner) {
+        const Vec4 at = viewProjection * Vec4(corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y, corner & 4 ? box.max.z : box.min.z, 1);
+        if (at.w < 1e-3f)
+            return everything;
+        area.Add(Vec3(at) / at.w);
+    }
+    return {glm::max(area.min, everything.min), glm::min(area.max, everything.max)};
+}
+
 uint64_t SameCall(const Drawable& thing)
 {
     return static_cast<uint64_t>(thing.material->File()->number) << 32 | static_cast<uint64_t>(thing.shape) << 28 | (thing.mesh ? thing.mesh->Twin().Id() : 0);
@@ -50,7 +64,7 @@ void FrameWriter::Begin(FrameDescription& to, const ScenePass* with, uint32_t fo
 
 void FrameWriter::Sort(ViewDescription& view, int number)
 {
-    opaque.clear(), transparent.clear(), additive.clear(), overlay.clear();
+    opaque.clear(), transparent.clear(), soft.clear(), additive.clear(), overlay.clear();
     for (uint32_t i = 0; i < things.size(); ++i) {
         const Drawable& thing = things[i];
         const bool forThisOne = thing.onlyView == number;
@@ -62,14 +76,20 @@ void FrameWriter::Sort(ViewDescription& view, int number)
         if (!forThisOne && (!view.Sees(thing.bounds) || (queue != Queue::Overlay && cells && cells->Hides(number, thing.bounds))))
             continue;
         const uint64_t order = static_cast<uint64_t>(std::clamp(thing.order, -30000, 30000) + 30000) << 48;
+        const uint64_t farFirst = order | static_cast<uint64_t>(FarFirst(std::sqrt(thing.bounds.SquaredDistance(view.position)))) << 16;
+        if (thing.material->File()->soft > 0) {
+            soft.push_back({farFirst, i});
+            view.softArea.Add(OnScreen(view.viewProjection, thing.bounds));
+            continue;
+        }
         switch (queue) {
         case Queue::Opaque: opaque.push_back({SameCall(thing), i}); break;
-        case Queue::Transparent: transparent.push_back({order | static_cast<uint64_t>(FarFirst(std::sqrt(thing.bounds.SquaredDistance(view.position)))) << 16, i}); break;
+        case Queue::Transparent: transparent.push_back({farFirst, i}); break;
         case Queue::Additive: additive.push_back({order | SameCall(thing), i}); break;
         case Queue::Overlay: overlay.push_back({order, i}); break;
         }
     }
-    for (auto* list : {&opaque, &transparent, &additive, &overlay})
+    for (auto* list : {&opaque, &transparent, &soft, &additive, &overlay})
         std::stable_sort(list->begin(), list->end(), [](const Seen& a, const Seen& b) { return a.key < b.key; });
 }
 
@@ -78,7 +98,8 @@ void FrameWriter::WriteViews()
     for (size_t v = 0; v < frame->views.size(); ++v) {
         ViewDescription& view = frame->views[v];
         Sort(view, static_cast<int>(v));
-        for (auto [list, range] : {std::pair{&opaque, &view.opaque}, {&transparent, &view.transparent}, {&additive, &view.additive}, {&overlay, &view.overlay}}) {
+        for (auto [list, range] :
+             {std::pair{&opaque, &view.opaque}, {&transparent, &view.transparent}, {&soft, &view.soft}, {&additive, &view.additive}, {&overlay, &view.overlay}}) {
             range->first = range->end = static_cast<uint32_t>(frame->batches.size());
             for (const Seen& seen : *list)
                 Write(things[seen.thing], view, *range);

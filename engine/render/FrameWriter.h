@@ -60,7 +60,7 @@ private:
     const ScenePass* cells = nullptr;
     uint32_t window = 0;
     std::vector<Drawable> things;
-    std::vector<Seen> opaque, transparent, additive, overlay;
+    std::vector<Seen> opaque, transparent, soft, additive, overlay;
 };
 
 } // namespace Engine

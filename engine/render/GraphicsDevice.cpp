@@ -210,17 +210,12 @@ void GraphicsDevice::DrawRange(const FrameDescription& frame, int view, BatchRan
 {
     using Cull = ShaderFile::Cull;
     using Depth = ShaderFile::Depth;
-    bool withDepth = true;
     for (uint32_t i = range.first; i < range.end; ++i) {
         const DrawBatch& batch = frame.batches[i];
         const ShaderFile& shader = *batch.shader;
         GpuProgram& program = programs.Get(shader, Defines(frame, batch) + extra);
         if (!program.Name())
             continue;
-        if ((shader.soft > 0) == withDepth) {
-            withDepth = !withDepth;
-            glBindFramebuffer(GL_FRAMEBUFFER, withDepth ? post.Scene().framebuffer : post.WithoutDepth());
-        }
         Use(program, frame, view, batch);
         if (shader.cull == Cull::Nothing || batch.shape != DrawBatch::Shape::Mesh)
             glDisable(GL_CULL_FACE);
@@ -231,8 +226,29 @@ void GraphicsDevice::DrawRange(const FrameDescription& frame, int view, BatchRan
         glDepthFunc(shader.depth == Depth::Ignore ? GL_ALWAYS : GL_GEQUAL);
         DrawBatchCalls(program, batch);
     }
-    if (!withDepth)
-        glBindFramebuffer(GL_FRAMEBUFFER, post.Scene().framebuffer);
+}
+
+void GraphicsDevice::DrawSoft(const FrameDescription& frame, int view)
+{
+    const BatchRange things = frame.views[view].soft;
+    if (things.first == things.end)
+        return;
+    const PostChain::Target& half = post.Effect(0);
+    const Bounds& area = frame.views[view].softArea;
+    const auto only = [&](Int2 size) {
+        const Int2 from = Int2((Vec2(area.min) * 0.5f + 0.5f) * Vec2(size)) - 2, to = Int2((Vec2(area.max) * 0.5f + 0.5f) * Vec2(size)) + 2;
+        glScissor(from.x, from.y, to.x - from.x, to.y - from.y);
+    };
+    constexpr float nothing[4]{};
+    glEnable(GL_SCISSOR_TEST);
+    only(half.size);
+    glBindFramebuffer(GL_FRAMEBUFFER, half.framebuffer);
+    glViewport(0, 0, half.size.x, half.size.y);
+    glClearBufferfv(GL_COLOR, 0, nothing);
+    DrawRange(frame, view, things);
+    only(post.Scene().size);
+    post.LaySoft(programs, store);
+    glDisable(GL_SCISSOR_TEST);
 }
 
 void GraphicsDevice::DrawDepth(const FrameDescription& frame, int view)
@@ -261,6 +277,7 @@ void GraphicsDevice::DrawView(const FrameDescription& frame, int number, bool fi
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     DrawRange(frame, number, view.transparent);
+    DrawSoft(frame, number);
     DrawRange(frame, number, view.additive);
     Check("drawing the scene");
 }

@@ -44,6 +44,7 @@ private:
     void BindTextures(const GpuProgram& program, const FrameDescription& frame, const DrawBatch& batch);
     void DrawView(const FrameDescription& frame, int view, bool first);
     void DrawRange(const FrameDescription& frame, int view, BatchRange range, const char* extra = "");
+    void DrawSoft(const FrameDescription& frame, int view);
     void DrawBatchCalls(const GpuProgram& program, const DrawBatch& batch);
     void DrawEffect(const FrameDescription& frame, int view, const EffectDescription& effect);
     void Finish(const FrameDescription& frame, uint32_t framebuffer); ///< from the scene's light to the finished picture

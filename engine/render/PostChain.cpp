@@ -96,6 +96,20 @@ const PostChain::Target& PostChain::Effect(int which, bool halfSize)
     return effects[which];
 }
 
+void PostChain::LaySoft(GpuPrograms& programs, const GpuStore& store)
+{
+    glBindFramebuffer(GL_FRAMEBUFFER, scene.framebuffer);
+    glViewport(0, 0, scene.size.x, scene.size.y);
+    const ShaderFile* file = ShaderFile::Find("Soft");
+    if (!file)
+        return;
+    glDisable(GL_CULL_FACE);
+    glDepthMask(GL_FALSE);
+    glDepthFunc(GL_ALWAYS);
+    glUseProgram(programs.Get(*file, "#define SCREEN\n").Name());
+    Cover(programs.Get(*file, "#define SCREEN\n"), store, {{"Source", Effect(0).color}});
+}
+
 void PostChain::Glow(GpuPrograms& programs, const GpuStore& store)
 {
     const ShaderFile* file = ShaderFile::Find("Bloom");

@@ -28,6 +28,8 @@ public:
     uint32_t WithoutDepth() const { return withoutDepth; }
     const Target& Effect(int which, bool halfSize); ///< 0 or 1
 
+    /// Spreads the first effect's picture over the scene, blended by its alpha. Leaves the scene bound, with its depth.
+    void LaySoft(GpuPrograms& programs, const GpuStore& store);
     void Glow(GpuPrograms& programs, const GpuStore& store);
     /// Develops the scene's light into the framebuffer that is bound, of that size.
     void Develop(GpuPrograms& programs, const GpuStore& store, Int2 window, bool glow, float distortion);

@@ -15,7 +15,8 @@ namespace Engine {
 ///     //: cull nothing            back, front, nothing
 ///     //: depth ignore            write, test, ignore; what blends only tests
 ///     //: lit                     wants the object's lamps
-///     //: soft 0.5                fades where it touches something, over so many metres
+///     //: soft 0.5                fades where it touches something, over so many metres. Drawn at half the resolution:
+///                                 such things are blurred and cover much
 ///     //: haze own                puts itself into the haze
 ///     //: value _Color 1 1 1 1    four numbers: a vector; one: a float
 ///

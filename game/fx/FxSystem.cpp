@@ -162,7 +162,6 @@ void FxSystem::BeforeRender()
         list[i * 2 + 1] = fires[i].light;
     }
     smoke->overrides.Set("_Fires", std::move(list));
-    smoke->overrides.Set("_FireCount", static_cast<int>(count));
 }
 
 void FxSystem::Flash(Vec3 position, Color color, float intensity, float range, float duration)

@@ -47,7 +47,7 @@ vec3 Develop(vec3 light)
     vec3 x = max(light * 1.1 - 0.002, 0.0);
     vec3 shown = (x * (6.2 * x + 0.5)) / (x * (6.2 * x + 1.7) + 0.06);
     float most = max(max(x.r, max(x.g, x.b)), 1e-4), top = max(shown.r, max(shown.g, shown.b));
-    return mix(shown, sqrt(x / most) * top, 0.7 * top * top);
+    return mix(shown, sqrt(x / most) * top, 0.35 * top * top);
 }
 
 /// Metres ahead of the eye for a value of the depth buffer.
@@ -184,8 +184,8 @@ void main()
         discard;
 #endif
 #ifdef SOFT
-    // Drawn without the depth buffer, which can't be read and tested at once.
-    float behind = Ahead(texelFetch(SceneDepth, ivec2(gl_FragCoord.xy), 0).r) - dot(Place - Eye.xyz, EyeForward.xyz);
+    // Drawn without the depth buffer, which can't be read and tested at once, and at half its size.
+    float behind = Ahead(texelFetch(SceneDepth, ivec2(gl_FragCoord.xy) * 2, 0).r) - dot(Place - Eye.xyz, EyeForward.xyz);
     color.a *= clamp(behind * SOFT, 0.0, 1.0);
 #endif
 #if defined(SCREEN) || defined(OVERLAY) || defined(OWN_HAZE)

@@ -8,6 +8,8 @@
 //: value _Power 1
 // The boards of a staged blast: a fireball that cools from white over orange to soot, a thin shock ring, a star of light, a
 // round glow.
+#include "Fire"
+
 uniform sampler2D _Puffs;
 
 /// Light that covers what lies behind as much as wanted, or not at all.
@@ -29,10 +31,9 @@ vec4 Fireball(vec2 at)
     vec4 a = Puff(at, _Seed + _Age * 0.5, 0.82 + _Age * 0.15, floor(_Seed)), b = Puff(at, -_Seed - _Age * 0.4, 0.95, floor(_Seed * 3.7));
     float cool = 1.0 - _Age, gone = smoothstep(0.4, 1.0, _Age);
     float cover = clamp((a.a * (0.35 + 0.65 * b.a) - gone) / (1.0 - gone + 0.05), 0.0, 1.0);
-    float heat = (a.z * 0.8 + b.z * 0.6 + 0.5 * cool * cool) * cool * _Power;
-    vec3 warm = vec3(1.0, 0.2 + 0.4 * heat, 0.02 + 0.3 * heat * heat), cold = vec3(0.45 + 0.2 * heat, 0.1 + 0.3 * heat * heat, 1.0);
-    vec3 light = mix(cold, warm, _Tint.a) * (heat * heat * 7.0) + 0.012;
-    return Shine(light * cover, cover);
+    float heat = (a.z * (0.4 + b.z) * 1.3 + 0.1) * cool + max(1.0 - _Age * 4.0, 0.0) * 0.8;
+    vec3 color = mix(vec3(0.5, 0.12, 1.0), vec3(1.0, 0.36, 0.06), _Tint.a);
+    return Shine((Burning(color, heat) * 7.0 * _Power + 0.012) * cover, cover);
 }
 
 vec4 Fragment()
@@ -42,13 +43,12 @@ vec4 Fragment()
         return Fireball(at);
     float far = length(at), inside = max(1.0 - far, 0.0), light;
     if (_Mode < 1.5) {
-        float thin = mix(9.0, 26.0, _Age), off = far - 0.93;
-        light = max(1.0 - abs(off) * thin, 0.0) + max(1.0 - max(-off, off * 14.0) * 3.0, 0.0) * 0.15;
-        light *= light;
+        float off = far - 0.93, line = max(1.0 - abs(off) * mix(12.0, 30.0, _Age), 0.0), wake = max(1.0 - max(-off, off * 14.0) * 3.0, 0.0);
+        light = line * line + wake * wake * 0.04;
     } else if (_Mode < 2.5) {
         vec2 ray = 0.016 / (abs(at.yx) + 0.016);
         light = inside * inside * (dot(ray * ray, vec2(0.8, 0.35)) + 0.05 / (far * far + 0.03));
     } else
-        light = inside * inside * (0.4 + 0.6 * inside);
+        light = inside * inside * 0.1 / (far * far + 0.1);
     return Shine(_Tint.rgb * (light * _Power), 0.0);
 }

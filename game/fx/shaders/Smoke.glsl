@@ -7,7 +7,6 @@
 #ifdef VERTEX
 
 uniform vec4 _Fires[16]; // place and one over the squared range, then light; by turns
-uniform float _FireCount;
 uniform highp sampler3D _KvnLightVol;
 uniform vec4 _KvnLightVolOrigin, _KvnLightVolInvSize;
 
@@ -18,7 +17,7 @@ void Vertex()
     Place += (Uv1.xyz * (Uv.x * 2.0 - 1.0) + Uv2.xyz * (Uv.y * 2.0 - 1.0)) * (burns * 0.9); // flames lick out of the smoke
 
     vec3 lit = vec3(0.0), from = vec3(0.0);
-    for (int i = 0; i < int(_FireCount); ++i) {
+    for (int i = 0; i < 8; ++i) {
         vec4 fire = _Fires[i * 2];
         vec3 to = fire.xyz - Place;
         float squared = dot(to, to), fade = max(1.0 - squared * squared * fire.w * fire.w, 0.0);
@@ -35,14 +34,17 @@ void Vertex()
 
     float tile = floor(fract(Uv.w * 7.31) * 4.0);
     Uv1 = vec4(lit, burns * cool * cool);
-    vec3 color = mix(Tint.rgb, Tint.rgb * 0.1 + 0.06, burns);
-    Uv1.rgb *= color;
+    vec3 plain = mix(vec3(Tint.g), Tint.rgb, smoothstep(0.03, 0.12, strong)); // the faint tints of soot would show in a flash
+    vec3 color = mix(plain, Tint.rgb * 0.1 + 0.06, burns);
+    Uv1.rgb *= color * 0.4;
     Uv2 = vec4(color * around, Uv.z);
     Uv.xy = (Uv.xy + vec2(mod(tile, 2.0), floor(tile * 0.5))) * 0.5;
     gl_Position = ToScreen(Place);
 }
 
 #else
+
+#include "Fire"
 
 uniform sampler2D _Puffs;
 
@@ -54,7 +56,7 @@ vec4 Fragment()
     float facing = max(0.45 + dot(vec3(slope, 0.5), Normal) * 0.55, 0.05);
     vec3 light = Uv1.rgb * facing + Uv2.rgb;
     float heat = Uv1.w * (puff.z * 1.6 + 0.15);
-    light += Tint.rgb * mix(Tint.rgb, vec3(1.0), min(heat * heat, 1.0)) * (heat * heat * 8.0);
+    light += Burning(Tint.rgb, heat) * 7.0;
     return vec4(light * _Color.rgb, cover * _Color.a);
 }
 #endif
