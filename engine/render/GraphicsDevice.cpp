@@ -233,7 +233,7 @@ void GraphicsDevice::DrawSoft(const FrameDescription& frame, int view)
     const BatchRange things = frame.views[view].soft;
     if (things.first == things.end)
         return;
-    const PostChain::Target& half = post.Effect(0);
+    const PostChain::Target& half = post.Effect(0, true);
     const Bounds& area = frame.views[view].softArea;
     const auto only = [&](Int2 size) {
         const Int2 from = Int2((Vec2(area.min) * 0.5f + 0.5f) * Vec2(size)) - 2, to = Int2((Vec2(area.max) * 0.5f + 0.5f) * Vec2(size)) + 2;

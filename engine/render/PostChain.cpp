@@ -107,7 +107,7 @@ void PostChain::LaySoft(GpuPrograms& programs, const GpuStore& store)
     glDepthMask(GL_FALSE);
     glDepthFunc(GL_ALWAYS);
     glUseProgram(programs.Get(*file, "#define SCREEN\n").Name());
-    Cover(programs.Get(*file, "#define SCREEN\n"), store, {{"Source", Effect(0).color}});
+    Cover(programs.Get(*file, "#define SCREEN\n"), store, {{"Source", Effect(0, true).color}});
 }
 
 void PostChain::Glow(GpuPrograms& programs, const GpuStore& store)
