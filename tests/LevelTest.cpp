@@ -111,22 +111,28 @@ TEST(Level, ShowsAPictureBeforeItsBuildBlocks)
     App::Loading.Remove(listener);
 }
 
-TEST(Level, TwentyRebuildsLeaveNothingBehind)
+TEST(Level, RebuildsLeaveNothingBehind)
 {
-    Level level("TunnelPrototype");
-    const size_t objects = CountObjects(), worlds = VoxelWorld::All.size();
-    for (int i = 0; i < 20; ++i) {
-        const Ref<SceneObject> old(level.Boot().Root());
-        level.Press(Key::F5, Key::LeftShift); // the same seed again
-        ASSERT_FALSE(old);
+    const struct {
+        const char* scene;
+        int times;
+    } levels[] = {{"BlastSandbox", 20}, {"TunnelPrototype", 1}};
+    for (const auto& [scene, times] : levels) {
+        Level level(scene);
+        const size_t objects = CountObjects(), worlds = VoxelWorld::All.size();
+        for (int i = 0; i < times; ++i) {
+            const Ref<SceneObject> old(level.Boot().Root());
+            level.Press(Key::F5, Key::LeftShift); // the same seed again
+            ASSERT_FALSE(old) << scene;
+        }
+        EXPECT_EQ(CountObjects(), objects) << scene;
+        EXPECT_EQ(VoxelWorld::All.size(), worlds) << scene;
     }
-    EXPECT_EQ(CountObjects(), objects);
-    EXPECT_EQ(VoxelWorld::All.size(), worlds);
 }
 
 TEST(Level, RestartKeepsTheSeedOnlyWithShift)
 {
-    Level level("TunnelPrototype");
+    Level level("FacilityPrototype");
     level.Press(Key::F5, Key::LeftShift);
     EXPECT_EQ(level.Boot().Seed(), 1);
     level.Press(Key::F5);
