@@ -30,6 +30,8 @@ uint32_t FarFirst(float distance) { return ~std::bit_cast<uint32_t>(std::max(dis
 Bounds OnScreen(const Mat4& viewProjection, const Bounds& box)
 {
     const Bounds everything = Bounds::Around(Vec3{0}, One);
+    if (box.IsEmpty())
+        return {Vec3{0}, Vec3{0}};
     Bounds area;
     for (int corner = 0; corner < 8; ++corner) {
         const Vec4 at = viewProjection * Vec4(corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y, corner & 4 ? box.max.z : box.min.z, 1);

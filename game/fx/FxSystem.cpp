@@ -3,6 +3,7 @@
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/render/Light.h"
+#include "engine/render/Texture.h"
 #include "game/fx/BlastRing.h"
 #include "game/fx/FlashLight.h"
 #include "game/fx/FlashPopFx.h"
@@ -33,6 +34,9 @@ FxSystem* FxSystem::Instance() { return instance.Get(); }
 void FxSystem::Created()
 {
     instance = *this;
+    static const auto puffs = Texture::Load("Pictures/puffs");
+    ShaderGlobals().Set("_Puffs", puffs);
+    KorvaneMaterials::GetReady();
     sparks = CreateSparks();
     smoke = CreateSmoke();
 }

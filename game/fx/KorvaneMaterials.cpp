@@ -1,7 +1,5 @@
 #include "game/fx/KorvaneMaterials.h"
 
-#include "engine/render/Texture.h"
-
 namespace Korvane::FX::KorvaneMaterials {
 
 namespace {
@@ -15,14 +13,6 @@ const Shared& Once(Shared& material, const char* shader, const char* name)
     return material;
 }
 
-const Shared& OfPuffs(Shared& material, const char* shader, const char* name)
-{
-    if (!material)
-        if (const auto puffs = Texture::Load("Pictures/puffs"))
-            Once(material, shader, name)->Set("_Puffs", puffs);
-    return Once(material, shader, name);
-}
-
 Shared Coloured(const char* shader, const char* name, Color color, float intensity)
 {
     Shared made = Material::Create(shader, name);
@@ -34,8 +24,8 @@ Shared Coloured(const char* shader, const char* name, Color color, float intensi
 } // namespace
 
 const Shared& Voxel() { return Once(voxel, "Korvane/VoxelLit", "M_Voxel (runtime)"); }
-const Shared& Smoke() { return OfPuffs(smoke, "Korvane/Smoke", "M_Smoke (runtime)"); }
-const Shared& Explosion() { return OfPuffs(explosion, "Korvane/Explosion", "M_Explosion (runtime)"); }
+const Shared& Smoke() { return Once(smoke, "Korvane/Smoke", "M_Smoke (runtime)"); }
+const Shared& Explosion() { return Once(explosion, "Korvane/Explosion", "M_Explosion (runtime)"); }
 
 const Shared& Particle()
 {
@@ -73,6 +63,12 @@ Shared OwnFire(Shared material)
 {
     material->Set("_Intensity", material->Float("_Intensity") * OwnFireGlow);
     return material;
+}
+
+void GetReady()
+{
+    Particle(), Smoke(), Explosion();
+    Beam(Color{1}, 1, 1, 0), Glow(Color{1}, 1), ScanPulse(Color{1});
 }
 
 void ResetStatics() { voxel = particle = smoke = explosion = nullptr; }

@@ -28,6 +28,8 @@ Shared GodRay(Color color, float intensity, float streaks);
 /// Dims the pilot's own fire, which is always close to the eye.
 Shared OwnFire(Shared material);
 
+/// Makes the shaders of every fight known, so that no first shot waits for one.
+void GetReady();
 void ResetStatics();
 
 } // namespace KorvaneMaterials
