@@ -44,12 +44,18 @@ void LineRenderer::WriteRecords(const RecordSpace& records, const ViewDescriptio
         Vec4 place, direction, color;
     };
     const int last = static_cast<int>(points.size()) - 1;
-    const auto at = [&](int i) {
-        const Vec3 here = Point(i), in = Normalised(here - Point(std::max(i - 1, 0))), out = Normalised(Point(std::min(i + 1, last)) - here);
-        const Vec3 direction = Normalised(in + out);
-        const float bend = glm::dot(direction, i == 0 ? out : in); // a strip gets thin where it bends
-        const float share = static_cast<float>(i) / last;
-        return End{Vec4(here, width / 2 * widths.At(share) / std::max(bend, 0.5f)), Vec4(direction, share), Lerp(startColor, endColor, share)};
+    /// The end of the segment from `i - back` on. Neighbours share it, except where the line turns sharply for this eye: there
+    /// one strip would fold over.
+    const auto at = [&](int i, int back) {
+        constexpr float Sharp = 0.7f; // cosine of half the turn
+        const Vec3 here = Point(i), toEye = view.position - here;
+        const auto seen = [&](int from) { return Normalised(ProjectOnPlane(Point(from + 1) - Point(from), toEye)); };
+        const Vec3 own = seen(i - back), other = seen(std::clamp(i - 1 + back, 0, last - 1));
+        const Vec3 shared = Normalised(own + other);
+        const float bend = glm::dot(shared, own), share = static_cast<float>(i) / last;
+        const bool joined = bend > Sharp;
+        const float half = width / 2 * widths.At(share);
+        return End{Vec4(here, joined ? half / bend : half), Vec4(joined ? shared : own, share), Lerp(startColor, endColor, share)};
     };
     int next = 0;
     const auto write = [&](const End& a, const End& b) {
@@ -57,22 +63,17 @@ void LineRenderer::WriteRecords(const RecordSpace& records, const ViewDescriptio
         record[0] = a.place, record[1] = a.direction, record[2] = a.color;
         record[3] = b.place, record[4] = b.direction, record[5] = b.color;
     };
-    const auto beyond = [&](End end, float sign) { // across the view: a line that points at the eye ends as round as any
-        const Vec3 outward = Normalised(ProjectOnPlane(Vec3(end.direction), view.position - Vec3(end.place)));
-        end.place += Vec4(outward * end.place.w * sign, 0);
+    const auto beyond = [](End end, float sign) {
+        end.place += Vec4(Vec3(end.direction) * end.place.w * sign, 0);
         end.direction.w += sign;
         return end;
     };
-    End from = at(0);
     if (roundCaps)
-        write(beyond(from, -1), from);
-    for (int i = 1; i <= last; ++i) {
-        const End to = at(i);
-        write(from, to);
-        from = to;
-    }
+        write(beyond(at(0, 0), -1), at(0, 0));
+    for (int i = 0; i < last; ++i)
+        write(at(i, 0), at(i + 1, 1));
     if (roundCaps)
-        write(from, beyond(from, 1));
+        write(at(last, 1), beyond(at(last, 1), 1));
 }
 
 } // namespace Engine

@@ -33,11 +33,15 @@ LineRenderer& BeamVisual::MakeLine(SceneObject& parent, std::string name, std::s
 
 BeamVisual& BeamVisual::AsOwnFire()
 {
-    constexpr float AtMuzzle = 0.12f; // so near to the eye, full width would be a wall of light
-    for (const auto& line : {glow, core}) {
+    for (const auto& line : {glow, core})
         KorvaneMaterials::OwnFire(line->material);
-        line->widths = Curve::Linear({{0, AtMuzzle}, {1, 1}});
-    }
+    return *this;
+}
+
+BeamVisual& BeamVisual::FadeTail()
+{
+    for (const auto& line : {glow, core})
+        line->startColor.a = 0;
     return *this;
 }
 

@@ -22,6 +22,7 @@ public:
     static BeamVisual& Create(SceneObject& parent, std::string name, std::shared_ptr<Material> glowMaterial, float glowWidth, std::shared_ptr<Material> coreMaterial, float coreWidth);
 
     BeamVisual& AsOwnFire(); ///< dimmed, since it starts beside the pilot's eye
+    BeamVisual& FadeTail();  ///< dark where it begins: something that flies
     void Set(Vec3 from, Vec3 to);
     void SetWidthScale(float scale, float glowWidth, float coreWidth);
     /// This beam alone, whoever shares its materials.

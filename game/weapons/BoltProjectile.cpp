@@ -30,7 +30,7 @@ BoltProjectile& BoltProjectile::Create(SceneObject& parent, BoltProfile& profile
 
     const auto beam = [&](const char* name, float glowShare, float coreShare) {
         auto& made = BeamVisual::Create(object, name, profile.glowMat, profile.glowWidth * glowShare, profile.coreMat, profile.coreWidth * coreShare);
-        made.Show(true); // as long as the bolt is active
+        made.FadeTail().Show(true); // as long as the bolt is active
         return Ref(made);
     };
     bolt.streak = beam("Streak", 1, 1);

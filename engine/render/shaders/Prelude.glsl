@@ -29,7 +29,8 @@ uniform highp sampler2D SceneDepth;
 Pass vec3 Place;             // in the world
 Pass vec3 Normal;            // in the world, not of unit length
 Pass vec4 Tint;              // the vertex' colour
-Pass vec4 Uv, Uv1, Uv2;      // of a line: share of the way, 0..1 across, how far into a round cap
+Pass vec4 Uv, Uv1, Uv2;      // of a line: share of the way, 0..1 across, how far into a round cap; metres from its middle, half
+                             // its width
                              // of a particle: place in it, share of its life, its life in seconds; its axes
 #ifdef LIT
 flat Pass vec4 Lamps;        // the strongest lamps' records
@@ -104,7 +105,8 @@ void ReadShape()
     Normal = toEye;
     Tint = Record(end + 2);
     Uv = vec4(clamp(direction.w, 0.0, 1.0), side * 0.5 + 0.5, max(max(-direction.w, direction.w - 1.0), 0.0), 0.0);
-    Uv1 = Uv2 = vec4(0.0);
+    Uv1 = vec4(side * place.w, place.w, 0.0, 0.0);
+    Uv2 = vec4(0.0);
     ReadValues(at + 6);
 }
 
@@ -169,7 +171,7 @@ void main()
 layout(location = 0) out vec4 Picture;
 
 /// How far a line's pixel lies from its centre line or cap, 1 at the edge.
-float FromLine() { return length(vec2(Uv.y * 2.0 - 1.0, Uv.z)); }
+float FromLine() { return length(vec2(Uv1.x / Uv1.y, Uv.z)); } // straight too where the width changes
 
 vec4 Fragment();
 
