@@ -23,8 +23,9 @@ vec4 Fragment()
 {
     float core = pow(max(1.0 - FromLine(), 0.0), _Falloff);
     float flicker = 1.0 - _Flicker * (0.5 + 0.5 * sin(Eye.w * 71.0 + Uv.x * 23.0) * sin(Eye.w * 37.0));
-    vec3 light = mix(_Color.rgb, vec3(max(_Color.r, max(_Color.g, _Color.b))), core * core * core * 0.6);
-    float glow = core * mix(0.3, 1.0, core); // keeps its colour where it thins out
+    vec3 deep = _Color.rgb * _Color.rgb; // or the eye would see little but white
+    vec3 light = mix(deep, vec3(max(deep.r, max(deep.g, deep.b))), core * core * core * 0.6);
+    float glow = core * mix(0.3, 1.0, core);
     return vec4(light * Tint.rgb * (_Intensity * glow * flicker), _Color.a * Tint.a * Tint.a);
 }
 #endif
