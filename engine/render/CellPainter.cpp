@@ -74,6 +74,10 @@ void CellPainter::Prepare(const CellPicture& picture, const FrameDescription& fr
     for (const CellPicture::Chunk& chunk : picture.chunks)
         Upload(chunk.faces);
 
+    for (auto& [shader, set] : programs)
+        if (std::string now = GraphicsDevice::Whens(*shader, frame); now != set.whens)
+            set = {std::move(now)};
+
     lamps.clear();
     for (const LampDescription& lamp : frame.lamps) {
         if (lamp.kind == LampDescription::Kind::Sun) { // a lamp very far away
@@ -135,12 +139,15 @@ void CellPainter::Tidy()
     });
 }
 
-const CellPainter::Program& CellPainter::ProgramFor(const ShaderFile& shader, int points, int spots, bool plain)
+const CellPainter::Program& CellPainter::ProgramFor(const ShaderFile& shader, const FrameDescription& frame, int points, int spots, bool plain)
 {
-    Program& found = programs[{&shader, (points * 3 + spots) * 2 + plain}];
+    const auto [set, isNew] = programs.try_emplace(&shader);
+    if (isNew)
+        set->second.whens = GraphicsDevice::Whens(shader, frame);
+    Program& found = set->second.byLamps[plain][points][spots];
     if (!found.program) {
-        found.program = &device->Program(shader, fmt::format("#define CELLS\n{}#define POINTS {}\n#define SPOTS {}\n", plain ? "#define PLAIN\n" : "",
-                                                             PointSteps[points], SpotSteps[spots]));
+        found.program = &device->Program(shader, fmt::format("{}#define CELLS\n{}#define POINTS {}\n#define SPOTS {}\n", set->second.whens,
+                                                             plain ? "#define PLAIN\n" : "", PointSteps[points], SpotSteps[spots]));
         found.pose = found.program->Uniform("CellPose");
         found.values = found.program->Uniform("Values");
         found.points = found.program->Uniform("PointLamps");
@@ -157,13 +164,13 @@ struct CellPainter::Pen {
     int view;
     const Program* program = nullptr;
     uint32_t body = 0;
-    const CellPicture::Chunk* lit = nullptr;
+    const CellPicture::Lamps* lit = nullptr;
 
     void Take(const CellPicture::Chunk& chunk, bool plain)
     {
         const CellPicture::Body& of = picture.bodies[chunk.body];
-        const int points = plain ? StepFor(PointSteps, chunk.points) : 2, spots = plain ? StepFor(SpotSteps, chunk.spots) : 2;
-        const Program& next = painter.ProgramFor(*of.shader, points, spots, plain);
+        const int points = plain ? StepFor(PointSteps, chunk.lamps.pointCount) : 2, spots = plain ? StepFor(SpotSteps, chunk.lamps.spotCount) : 2;
+        const Program& next = painter.ProgramFor(*of.shader, frame, points, spots, plain);
         const bool changed = std::exchange(program, &next) != &next;
         if (changed)
             painter.device->Use(*next.program, frame, view);
@@ -172,19 +179,19 @@ struct CellPainter::Pen {
             if (next.values >= 0)
                 glUniform4fv(next.values, of.shader->vectors, &picture.table[of.values].x);
         }
-        if (changed || lit->points != chunk.points || lit->spots != chunk.spots || lit->pointLamps != chunk.pointLamps || lit->spotLamps != chunk.spotLamps)
-            Light(chunk, PointSteps[points], SpotSteps[spots]);
-        lit = &chunk;
+        if (changed || *lit != chunk.lamps)
+            Light(chunk.lamps, PointSteps[points], SpotSteps[spots]);
+        lit = &chunk.lamps;
     }
 
-    void Light(const CellPicture::Chunk& chunk, int points, int spots)
+    void Light(const CellPicture::Lamps& by, int points, int spots)
     {
         std::array<Vec4, CellPicture::MostPoints * 2> pointData{}; // the rest stays dark
         std::array<Vec4, CellPicture::MostSpots * 3> spotData{};
-        for (int i = 0; i < chunk.points; ++i)
-            std::copy_n(painter.lamps[chunk.pointLamps[i]].begin(), 2, &pointData[i * 2]);
-        for (int i = 0; i < chunk.spots; ++i)
-            std::copy_n(painter.lamps[chunk.spotLamps[i]].begin(), 3, &spotData[i * 3]);
+        for (int i = 0; i < by.pointCount; ++i)
+            std::copy_n(painter.lamps[by.points[i]].begin(), 2, &pointData[i * 2]);
+        for (int i = 0; i < by.spotCount; ++i)
+            std::copy_n(painter.lamps[by.spots[i]].begin(), 3, &spotData[i * 3]);
         glUniform4fv(program->points, points * 2, &pointData[0].x);
         if (spots)
             glUniform4fv(program->spots, spots * 3, &spotData[0].x);

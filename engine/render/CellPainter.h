@@ -34,6 +34,10 @@ private:
         GpuProgram* program = nullptr;
         int pose, values, points, spots;
     };
+    struct Programs {
+        std::string whens; ///< what this frame asks of the shader
+        std::array<std::array<std::array<Program, 3>, 3>, 2> byLamps; ///< full and plain, points, spots
+    };
     struct Pen;
 
     void Upload(const std::shared_ptr<const CellChunk>& chunk);
@@ -41,14 +45,14 @@ private:
     void MakeRoom(uint32_t vertices);
     void Tidy();
     static void DrawFaces(const Faces& faces, uint8_t facing);
-    const Program& ProgramFor(const ShaderFile& shader, int points, int spots, bool plain);
+    const Program& ProgramFor(const ShaderFile& shader, const FrameDescription& frame, int points, int spots, bool plain);
 
     GraphicsDevice* device = nullptr;
     uint32_t buffer = 0, layout = 0;
     VertexSpace space;
     std::unordered_map<const CellChunk*, Copy> copies;
     int frames = 0;
-    std::map<std::pair<const ShaderFile*, int>, Program> programs;
+    std::map<const ShaderFile*, Programs> programs;
     std::vector<std::array<Vec4, 3>> lamps; ///< of this frame, as the shader reads them
     std::vector<CellVertex> scratch;
 };

@@ -15,14 +15,19 @@ struct CellPicture {
         uint32_t values; ///< first of the shader's vectors in `table`
         bool plain;      ///< they are all at their defaults
     };
+    /// Those that light one place, as places in `FrameDescription::lamps`.
+    struct Lamps {
+        uint8_t pointCount = 0, spotCount = 0;
+        std::array<uint16_t, MostPoints> points{};
+        std::array<uint16_t, MostSpots> spots{}; ///< all that have a direction, suns among them
+        bool operator==(const Lamps&) const = default;
+    };
     struct Chunk {
         std::shared_ptr<const CellChunk> faces;
         uint32_t body;
-        bool far;        ///< drawn without its dark corners
-        uint8_t facing;  ///< directions whose faces may be turned to the eye, a bit each
-        uint8_t points, spots;
-        std::array<uint16_t, MostPoints> pointLamps; ///< places in `FrameDescription::lamps`
-        std::array<uint16_t, MostSpots> spotLamps;   ///< those with a direction, suns among them
+        bool far;       ///< drawn without its dark corners
+        uint8_t facing; ///< directions whose faces may be turned to the eye, a bit each
+        Lamps lamps;
     };
 
     std::vector<Body> bodies;

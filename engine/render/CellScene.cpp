@@ -11,6 +11,7 @@ namespace {
 
 constexpr float WallSize = 8;      ///< metres; a grid smaller than this two ways hides too little to be worth a look
 constexpr int FramesToSettle = 60; ///< that a wall must have stood still after a move
+constexpr int FewLamps = 5;        ///< that a group shares even near the eye
 
 /// Metres that a grid measures along its second longest edge.
 float Breadth(const CellRenderer& grid)
@@ -27,6 +28,8 @@ uint8_t Facing(Vec3 eye, Vec3 from, Vec3 to)
         faces |= (eye[axis] > from[axis] ? 1 : 0) << axis * 2 | (eye[axis] < to[axis] ? 2 : 0) << axis * 2;
     return faces;
 }
+
+float SquaredDistance(Vec3 a, Vec3 b) { return glm::dot(a - b, a - b); }
 
 } // namespace
 
@@ -132,43 +135,55 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
             const Bounds box{centre - half, centre + half};
             if (!sight.Sees(box) || !view.Sees(box))
                 continue;
-            const Vec3 way = centre - view.position, corner = Vec3(chunk) * edge;
-            candidates.push_back({glm::dot(way, way), static_cast<uint32_t>(i), chunk, Facing(eye, corner, corner + edge), box});
+            const float distance = SquaredDistance(centre, view.position);
+            const float groupSize = distance < 4 * FineDistance * FineDistance ? 8 : 16;
+            const Vec3 corner = Vec3(chunk) * edge, groupCorner = glm::floor(centre / groupSize) * groupSize;
+            const Bounds group{groupCorner, groupCorner + groupSize};
+            candidates.push_back({group, SquaredDistance(group.Centre(), view.position), distance, static_cast<uint32_t>(i), chunk,
+                                  Facing(eye, corner, corner + edge), box});
         }
     }
-    std::sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) { return a.distance < b.distance; });
+    std::sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) { return a.groupDistance != b.groupDistance ? a.groupDistance < b.groupDistance : a.distance < b.distance; });
 
     const auto first = static_cast<uint32_t>(picture.chunks.size());
+    Vec3 group{NAN};
+    CellPicture::Lamps shared;
     for (const Candidate& seen : candidates) {
         const CellRenderer& grid = *grids[seen.body];
+        const bool distant = seen.group.SquaredDistance(view.position) > FineDistance * FineDistance;
         CellPicture::Chunk& chunk = picture.chunks.emplace_back();
         chunk.faces = grid.faces[grid.ChunkIndex(seen.chunk)];
         chunk.body = seen.body;
         chunk.facing = seen.facing;
-        const bool distant = seen.box.SquaredDistance(view.position) > FineDistance * FineDistance;
         chunk.far = distant && !chunk.faces->far.vertices.empty();
-        if (!view.castersOnly)
-            Light(frame, seen.box, distant, chunk);
+        if (view.castersOnly)
+            continue;
+        if (group != seen.group.min)
+            shared = Light(frame, seen.group, distant ? CellPicture::MostPointsFar : CellPicture::MostPoints);
+        group = seen.group.min;
+        chunk.lamps = distant || shared.pointCount <= FewLamps ? shared : Light(frame, seen.box, CellPicture::MostPoints);
     }
     picture.views.push_back({first, static_cast<uint32_t>(picture.chunks.size())});
 }
 
-void CellScene::Light(const FrameDescription& frame, const Bounds& box, bool distant, CellPicture::Chunk& chunk) const
+CellPicture::Lamps CellScene::Light(const FrameDescription& frame, const Bounds& box, int mostPoints) const
 {
-    const size_t mostPoints = distant ? CellPicture::MostPointsFar : CellPicture::MostPoints;
+    CellPicture::Lamps lamps;
     for (const uint16_t sun : suns)
-        if (chunk.spots < CellPicture::MostSpots)
-            chunk.spotLamps[chunk.spots++] = sun;
+        if (lamps.spotCount < CellPicture::MostSpots)
+            lamps.spots[lamps.spotCount++] = sun;
     std::array<uint16_t, CellPicture::MostPoints + CellPicture::MostSpots> chosen;
     const int count = light.Choose(box, chosen);
     for (int i = 0; i < count; ++i) {
-        if (frame.lamps[chosen[i]].kind == LampDescription::Kind::Point) {
-            if (chunk.points < mostPoints)
-                chunk.pointLamps[chunk.points++] = chosen[i];
-        } else if (chunk.spots < CellPicture::MostSpots) {
-            chunk.spotLamps[chunk.spots++] = chosen[i];
+        if (frame.lamps[chosen[i]].kind == LampDescription::Kind::Spot) {
+            if (lamps.spotCount < CellPicture::MostSpots)
+                lamps.spots[lamps.spotCount++] = chosen[i];
+        } else if (lamps.pointCount < mostPoints) {
+            lamps.points[lamps.pointCount++] = chosen[i];
         }
     }
+    std::sort(lamps.points.begin(), lamps.points.begin() + lamps.pointCount); // so that equal sets are equal lists
+    return lamps;
 }
 
 } // namespace Engine

@@ -28,8 +28,11 @@ private:
         const SolidityGrid* cells = nullptr;
         uint32_t seenIn = 0;
     };
+    /// A chunk that a view sees. Neighbours in a cube of 8 m, farther away of 16, are drawn one after the other and share
+    /// their lamps where those are few: each change of lamps costs as much as a hundred faces.
     struct Candidate {
-        float distance; ///< squared
+        Bounds group;
+        float groupDistance, distance; ///< squared
         uint32_t body;
         Int3 chunk;
         uint8_t facing;
@@ -37,7 +40,7 @@ private:
     };
 
     void FollowWalls();
-    void Light(const FrameDescription& frame, const Bounds& box, bool distant, CellPicture::Chunk& chunk) const;
+    CellPicture::Lamps Light(const FrameDescription& frame, const Bounds& box, int mostPoints) const;
     void Show(const FrameDescription& frame, int view, CellPicture& picture);
 
     AirMap air;

@@ -46,7 +46,7 @@ ViewBlock Block(const FrameDescription& frame, const ViewDescription& view, Int2
 std::string Defines(const FrameDescription& frame, const DrawBatch& batch)
 {
     const ShaderFile& shader = *batch.shader;
-    std::string defines = fmt::format("#define {}\n#define STRIDE {}\n", Shapes[static_cast<int>(batch.shape)], FrameWriter::Heads[static_cast<int>(batch.shape)] + shader.vectors);
+    std::string defines = GraphicsDevice::Whens(shader, frame) + fmt::format("#define {}\n#define STRIDE {}\n", Shapes[static_cast<int>(batch.shape)], FrameWriter::Heads[static_cast<int>(batch.shape)] + shader.vectors);
     for (uint32_t i = 0; i < batch.valueCount; ++i)
         if (frame.values[batch.values + i].texture) {
             defines += "#define TEXTURED\n";
@@ -157,6 +157,16 @@ void GraphicsDevice::BindTextures(const GpuProgram& program, const FrameDescript
         glActiveTexture(GL_TEXTURE0 + slot.unit);
         glBindTexture(texture.target, texture.name);
     }
+}
+
+std::string GraphicsDevice::Whens(const ShaderFile& file, const FrameDescription& frame)
+{
+    std::string defines;
+    for (const ShaderFile::When& when : file.whens)
+        for (const ValueDescription& value : frame.globals)
+            if (value.name == when.value && std::any_of(&frame.numbers[value.first], &frame.numbers[value.first] + value.count, [](float x) { return x != 0; }))
+                defines += "#define " + when.define + "\n";
+    return defines;
 }
 
 void GraphicsDevice::Use(GpuProgram& program, const FrameDescription& frame, int view, const DrawBatch& batch)

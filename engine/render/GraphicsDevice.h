@@ -25,6 +25,8 @@ public:
     /// Compiles at first use. `defines` are lines like "#define CELLS\n"; `Prelude.glsl` tells what every shader finds. A
     /// shader that fails to compile logs why and draws in plain white.
     GpuProgram& Program(const ShaderFile& file, const std::string& defines) { return programs.Get(file, defines); }
+    /// The lines that a shader's head asks for in this frame (see `ShaderFile::When`).
+    static std::string Whens(const ShaderFile& file, const FrameDescription& frame);
     /// Makes it current, with the view's values, the globals and all textures that it asks for.
     void Use(GpuProgram& program, const FrameDescription& frame, int view) { Use(program, frame, view, {}); }
     /// A texture that every shader with a sampler of that name gets from now on (a shadow map).

@@ -58,6 +58,8 @@ void ReadHead(ShaderFile& file)
         } else if (what == "soft" && words >> file.soft) {
         } else if (what == "haze" && words >> word && word == "own") {
             file.ownHaze = true;
+        } else if (std::string define; what == "when" && words >> word >> define) {
+            file.whens.push_back({ValueName(std::string_view(word)), define});
         } else if (what == "value" && words >> word) {
             ShaderFile::Value value{word, ValueName(std::string_view(word)), false, Vec4{0}, 0};
             int numbers = 0;

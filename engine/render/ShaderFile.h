@@ -18,6 +18,7 @@ namespace Engine {
 ///     //: soft 0.5                fades where it touches something, over so many metres. Drawn at half the resolution:
 ///                                 such things are blurred and cover much
 ///     //: haze own                puts itself into the haze
+///     //: when _Fog FOG           defines FOG for frames in which the global value _Fog isn't 0
 ///     //: value _Color 1 1 1 1    four numbers: a vector; one: a float
 ///
 /// Such values travel with each drawn thing, so that things with different materials go into one call. Textures and
@@ -34,6 +35,12 @@ struct ShaderFile {
         int place; ///< of a vector: which; of a float: four times that plus the component
     };
 
+    /// A look that most levels lack. Software drawing runs through every branch, so it is left out of the program there.
+    struct When {
+        ValueName value;
+        std::string define;
+    };
+
     std::string name, source;
     Queue queue = Queue::Opaque;
     Cull cull = Cull::Back;
@@ -41,6 +48,7 @@ struct ShaderFile {
     bool lit = false, ownHaze = false;
     float soft = 0;
     std::vector<Value> values;
+    std::vector<When> whens;
     int vectors = 0; ///< that hold all values
     int number = 0;  ///< in order of loading
 

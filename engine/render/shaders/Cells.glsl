@@ -6,8 +6,8 @@ Pass vec3 CellPlace;      // in cells, half a cell below the surface: its whole 
 
 #ifdef CELLS
 
-flat Pass vec3 CellNormal;
-flat Pass uvec3 CellLook; // emission, surface, smoothness
+// Every vector between corner and pixel costs time for each triangle, so what a face has but once is packed into one.
+flat Pass uvec3 CellLook; // emission; surface; normal and smoothness, a byte each
 
 #ifdef VERTEX
 layout(location = 0) in uvec4 CellCorner; // in cells; the face's direction
@@ -20,14 +20,15 @@ void ReadCell()
     vec3 corner = vec3(CellCorner.xyz);
     uint axis = CellCorner.w >> 1u & 3u;
     vec3 outward = vec3(axis == 0u, axis == 1u, axis == 2u) * (1.0 - 2.0 * float(CellCorner.w & 1u));
+    uvec3 normal = uvec3(normalize(mat3(CellPose) * outward) * 127.0 + 128.5);
     Place = (CellPose * vec4(corner, 1.0)).xyz;
-    CellNormal = normalize(mat3(CellPose) * outward);
     CellPlace = corner - outward * 0.5;
-    Tint = vec4(vec3(uvec3(CellValues.x, CellValues.x >> 8u, CellValues.x >> 16u) & 255u) * (1.0 / 255.0), 1.0);
-    CellLook = uvec3(CellValues.yz, CellValues.x >> 24u);
+    Tint.rgb = vec3(uvec3(CellValues.x, CellValues.x >> 8u, CellValues.x >> 16u) & 255u) * (1.0 / 255.0);
+    CellLook = uvec3(CellValues.yz, normal.x | normal.y << 8u | normal.z << 16u | (CellValues.x & 0xFF000000u));
 }
 #endif
 
+vec3 CellNormal() { return vec3(uvec3(CellLook.z, CellLook.z >> 8u, CellLook.z >> 16u) & 255u) * (1.0 / 127.0) - 128.0 / 127.0; }
 vec3 CellEmission()
 {
     uvec3 parts = uvec3(CellLook.x, CellLook.x >> 9u, CellLook.x >> 18u) & 511u;
@@ -37,7 +38,7 @@ uint CellCode() { return CellLook.y & 255u; }
 float CellMetallic() { return float(CellLook.y >> 8u & 255u) * (1.0 / 255.0); }
 float CellJitter() { return float(CellLook.y >> 16u & 255u) * (1.0 / 255.0); }
 float CellWeathering() { return float(CellLook.y >> 24u) * (1.0 / 255.0); }
-float CellSmoothness() { return float(CellLook.z) * (1.0 / 255.0); }
+float CellSmoothness() { return float(CellLook.z >> 24u) * (1.0 / 255.0); }
 
 // The strongest lamps that reach this chunk, as many as the program is made for; lists at fixed places are read fastest.
 uniform vec4 PointLamps[2 * POINTS];
@@ -57,7 +58,7 @@ void AddAllLamps()
 
 #else // MESH
 
-#define CellNormal normalize(Normal)
+vec3 CellNormal() { return normalize(Normal); }
 vec3 CellEmission() { return Uv1.rgb; }
 uint CellCode() { return uint(Uv2.x + 0.5); }
 float CellMetallic() { return Uv1.a; }

@@ -1,5 +1,7 @@
 //: lit
 //: haze own
+//: when _KvnHazeParams DUSK
+//: when _KvnHallHaze HALL
 //: value _BaseColor 1 1 1 1
 //: value _EmissionColor 0 0 0 0
 //: value _EmissionScale 1
@@ -14,7 +16,7 @@ uniform vec4 _KvnWhite[8], _KvnWhiteLevel[8]; // centre and radius; brightness
 uniform int _KvnWhiteCount;
 uniform vec4 _KvnWeather;                     // how worn everything outdoors is, and how finely
 
-Pass vec4 Air;               // light that the air adds; the share of the surface's own that is left
+Pass vec2 Air;
 #ifndef PLAIN
 flat Pass vec2 Power;        // of a lamp's glow, 1 when all is well; how far its place is on alert
 #endif
@@ -55,7 +57,7 @@ vec4 Fragment()
     s.metallic = CellMetallic();
     s.cell = ivec3(floor(CellPlace));
     s.inCell = CellPlace - vec3(s.cell);
-    s.normal = CellNormal;
+    s.normal = CellNormal();
     uint grain = Hash(s.cell);
 
 #ifndef PLAIN
@@ -70,7 +72,7 @@ vec4 Fragment()
 #endif
 
     Wear(s, grain, CellJitter(), CellWeathering());
-    return vec4((Shade(s.color, s.normal, s.metallic, s.smoothness) + s.glow) * Air.a + Air.rgb, 1.0);
+    return vec4(ThroughAir(Shade(s.color, s.normal, s.metallic, s.smoothness) + s.glow, Air), 1.0);
 }
 
 #endif
