@@ -162,8 +162,6 @@ void SandboxBootstrap::ResetPlayerSystems()
 {
     if (!player)
         return;
-    for (auto* weapon : player->AllInChildren<Weapons::LaserWeapon>(true))
-        weapon->ResetState();
     for (auto* flares : player->AllInChildren<Flight::FlareLauncher>(true))
         flares->ClearAll();
     for (auto* scanner : player->AllInChildren<ScannerPing>(true))
