@@ -67,7 +67,11 @@ float CellWeathering() { return Uv2.w; }
 float CellSmoothness() { return Tint.a; }
 
 #ifdef VERTEX
-void ReadCell() { CellPlace = Place * Uv2.y - normalize(Normal) * 0.5; }
+void ReadCell()
+{
+    bool isOne = Uv2.y == 0.0; // a cube with edges of 1, however large it stands in the world
+    CellPlace = isOne ? MeshPosition - MeshNormal * 0.5 + 0.5 : Place * Uv2.y - normalize(Normal) * 0.5;
+}
 #endif
 
 #endif

@@ -64,11 +64,13 @@ vec4 Fragment()
     uint code = CellCode();
     s.color *= _BaseColor.rgb;
     s.glow = CellEmission();
+    if ((code & GlowFlag) == 0u)
+        s.glow = Molten(s, s.glow);
     ApplyPattern(s, code & 7u, grain, Power.y);
     if ((code & GlitchFlag) != 0u)
         s.glow *= Glitch(s.cell);
     float white = max(WhiteHotness(), _Heat * _HeatWhite);
-    s.glow = s.glow * (_EmissionScale * Power.x) + _EmissionColor.rgb + Hot * (_Heat * _Heat * (1.0 - _HeatWhite)) + WhiteHot * (white * white);
+    s.glow = s.glow * (_EmissionScale * Power.x) + Molten(s, _EmissionColor.rgb) + Hot * (_Heat * _Heat * (1.0 - _HeatWhite)) + WhiteHot * (white * white);
 #endif
 
     Wear(s, grain, CellJitter(), CellWeathering());

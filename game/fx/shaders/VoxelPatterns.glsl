@@ -98,6 +98,18 @@ void ApplyPattern(inout VoxelSurface s, uint pattern, uint grain, float alert)
         PlasmaMist(s);
 }
 
+/// Light of red-hot rock: yellow where it is hottest, and the cooler it gets, the more dark crust closes over it. Other
+/// light stays as it is.
+vec3 Molten(VoxelSurface s, vec3 light)
+{
+    if (light.r <= 4.0 * light.g)
+        return light;
+    float heat = min(light.r * 0.3, 1.0);
+    float plate = Dice(Hash(ivec3(floor((vec3(s.cell) + s.inCell) * 3.0)))).x;
+    float open = smoothstep(plate - 0.45, plate + 0.25, heat * 1.3);
+    return light * vec3(1.0, 0.6 + 1.5 * heat * heat, 0.6 + 2.0 * heat * heat) * (0.12 + 1.1 * open);
+}
+
 /// A machine that fights for its mind: rows of its lights tear and drop out.
 float Glitch(ivec3 cell)
 {
