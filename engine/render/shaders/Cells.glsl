@@ -69,8 +69,11 @@ float CellSmoothness() { return Tint.a; }
 #ifdef VERTEX
 void ReadCell()
 {
-    bool isOne = Uv2.y == 0.0; // a cube with edges of 1, however large it stands in the world
-    CellPlace = isOne ? MeshPosition - MeshNormal * 0.5 + 0.5 : Place * Uv2.y - normalize(Normal) * 0.5;
+    CellPlace = Place * Uv2.y - normalize(Normal) * 0.5;
+#ifdef MESH
+    if (Uv2.y == 0.0) // a cube that is one cell by itself and takes its look along
+        CellPlace = MeshPosition - MeshNormal * 0.5 + 0.5;
+#endif
 }
 #endif
 
