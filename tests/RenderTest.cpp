@@ -138,7 +138,7 @@ TEST(Render, EveryShaderCompiles)
     EXPECT_TRUE(play.Complaints().empty()) << play.Complaints().front();
 }
 
-TEST(Render, FallsBackToAPlainLookWhereAShaderIsMissing)
+TEST(Render, FallsBackToAPlainLookWhereAShaderIsMissingOrBroken)
 {
     Play play(true);
     RenderScene scene;
@@ -148,6 +148,15 @@ TEST(Render, FallsBackToAPlainLookWhereAShaderIsMissing)
     EXPECT_GT(Middle(play).g, 200);
     ASSERT_EQ(play.Complaints().size(), 1u);
     EXPECT_EQ(play.Complaints()[0], "[Korvane] Shader 'Korvane/NoSuchThing' not found.");
+
+    const std::string path = Resources::Root() + "/Shaders/TestBroken.glsl";
+    std::ofstream(path) << "//: value _Color 0 0 0 0\nvec4 Fragment() { return nonsense; }\n";
+    sheet.material = Material::Create("TestBroken", "Broken");
+    std::filesystem::remove(path);
+    EXPECT_GT(Middle(play).g, 200);
+    Middle(play);
+    ASSERT_EQ(play.Complaints().size(), 2u); // one line, however often it is drawn
+    EXPECT_NE(play.Complaints()[1].find("'TestBroken' does not compile"), std::string::npos);
 }
 
 TEST(Render, BlendsEffectsOverTheSceneThatReadItsDepth)

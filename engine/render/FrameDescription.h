@@ -77,7 +77,7 @@ struct ViewDescription {
     float nearest = 0.05f, farthest = 1000;
     std::array<Vec4, 6> planes{};       ///< left, right, bottom, top, near, far; inside is positive
     int mask = -1;
-    bool castersOnly = false;           ///< only meshes that cast shadows, drawn with `MeshPainter::DrawDepth`
+    bool castersOnly = false;           ///< only meshes that cast shadows, drawn with `GraphicsDevice::DrawDepth`
     Camera::Clear clear = Camera::Clear::Color;
     Color background{0, 0, 0, 1};
     BatchRange opaque, sky, transparent, soft, additive, overlay;

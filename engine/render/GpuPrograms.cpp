@@ -189,16 +189,11 @@ GpuProgram& GpuPrograms::Get(const ShaderFile& file, const std::string& defines)
         return *program;
     program = std::make_unique<GpuProgram>();
     program->name = Compile(file, defines);
-    if (!program->name)
-        if (const ShaderFile* unlit = ShaderFile::Find("Unlit"); unlit && unlit != &file) {
-            // Its records are laid out for the broken shader's values, so it draws in white.
-            ShaderFile plain = *unlit;
-            plain.values = file.values;
-            plain.vectors = file.vectors;
-            plain.queue = file.queue;
-            plain.source = "vec4 Fragment() { return Tint; }";
-            program->name = Compile(plain, defines);
-        }
+    if (!program->name) {
+        ShaderFile plain = file; // records are laid out for its values
+        plain.source = "vec4 Fragment() { return Tint; }";
+        program->name = Compile(plain, defines);
+    }
     if (program->name)
         FindUniforms(*program);
     return *program;

@@ -39,7 +39,7 @@ class GpuPrograms {
 public:
     void Open(bool embedded, bool wideDepth);
     void Close();
-    /// `defines` are whole lines. A shader that doesn't compile logs why, once, and "Unlit" takes its place.
+    /// `defines` are whole lines. A shader that doesn't compile logs why, once, and draws plainly.
     GpuProgram& Get(const ShaderFile& file, const std::string& defines);
 
 private:

@@ -44,9 +44,8 @@ PostChain::Target PostChain::Make(Int2 size) const
     glGenFramebuffers(1, &target.framebuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, target.color, 0);
-    if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE) {
+    if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
         Texture2D(target.size, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, GL_LINEAR); // some phones: no light above white
-    }
     return target;
 }
 

@@ -18,7 +18,6 @@ public:
         uint32_t framebuffer = 0, color = 0;
     };
 
-    /// The scene's size; true where it is new.
     void Resize(Int2 size);
     void Close();
 

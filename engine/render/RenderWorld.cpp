@@ -139,8 +139,10 @@ void RenderWorld::Describe()
 
     DescribeLamps(frame);
     DescribeCameras(frame);
+    const double described = Time::Real();
     if (cells)
         cells->Describe(frame);
+    statistics.cull = Milliseconds(described);
     const int shadowViews = static_cast<int>(frame.views.size() - cameras.size()); // they stand before the cameras'
 
     writer.Begin(frame, cells, windows);

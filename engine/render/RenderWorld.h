@@ -38,8 +38,9 @@ public:
 
     /// How the last picture came about. Times in milliseconds.
     struct Statistics {
-        float describe = 0, wait = 0; ///< on the game's thread: writing the description; waiting for the picture before
-        float draw = 0, finish = 0;   ///< on OpenGL's: handing it over; until the last pixel stood
+        float describe = 0, cull = 0; ///< on the game's thread: writing the description; the part of it that finds the visible cells
+        float wait = 0;               ///< there too, for the picture before
+        float draw = 0, finish = 0;   ///< on OpenGL's thread: handing it over; until the last pixel stood
         int draws = 0, vertices = 0, lamps = 0;
         float scale = 1;
     };

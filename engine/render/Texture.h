@@ -25,8 +25,6 @@ public:
     static std::shared_ptr<Texture> Load(std::string_view resource);
 
     Int3 Size() const { return size; }
-    const Options& Settings() const { return options; }
-    const std::vector<std::byte>& Pixels() const { return *pixels; }
     void Upload(std::span<const std::byte> pixels); ///< the whole of it
 
     GpuTwin& Twin() { return twin; }
