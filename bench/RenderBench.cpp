@@ -4,6 +4,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Particles.h"
 #include "engine/render/RenderWorld.h"
+#include "game/fx/KorvaneMaterials.h"
 #include "tests/Play.h"
 #include "tests/RenderScene.h"
 
@@ -75,7 +76,7 @@ void WholePicture(benchmark::State& state)
         sparks.most = 4000;
         sparks.stretch = 0.035f;
         auto& smoke = SceneObject::Create("Smoke").Add<ParticleSystem>();
-        smoke.material = Material::Create("Korvane/Smoke", "Smoke");
+        smoke.material = Korvane::FX::KorvaneMaterials::Smoke();
         for (int i = 0; i < 4000; ++i)
             sparks.Emit({.position = around(8), .velocity = dice.InUnitSphere() * 0.5f, .size = 0.05f, .life = 1e6f});
         for (int i = 0; i < 60; ++i)
