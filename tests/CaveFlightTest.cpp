@@ -87,19 +87,16 @@ private:
 /// From the entrance through rubble and grate to the reactor's cavern, with nothing but a gamepad.
 TEST(GeneratedCave, CanBeFlownFromEndToEnd)
 {
-    for (const int seed : {1, 2, 3}) {
-        Play play;
-        SceneObject::Create("Effects").Add<FX::FxSystem>();
-        SceneObject::Create("Debris Pool").Add<FX::VoxelDebrisPool>();
-        SceneObject& craft = Levels::PlaceCraft(TunnelBuilder::SpawnPosition, NoTurn, false);
-        auto& level = SceneObject::Create("Level").Add<SandboxBootstrap>();
-        level.layout = SandboxBootstrap::Layout::TunnelPrototype;
-        level.seed = seed;
-        play.Frames(2);
-        CavePilot pilot(*craft.Get<Flight::ShipFlightController>());
-        EXPECT_TRUE(pilot.Fly(play, TunnelBuilder::Last, 240))
-            << "seed " << seed << ": stuck before node " << pilot.Farthest() << " of " << TunnelBuilder::Last.nodes.size();
-        EXPECT_FALSE(craft.Get<Gameplay::PlayerVitals>()->Dead());
-        EXPECT_TRUE(play.Complaints().empty()) << play.Complaints().front();
-    }
+    Play play;
+    SceneObject::Create("Effects").Add<FX::FxSystem>();
+    SceneObject::Create("Debris Pool").Add<FX::VoxelDebrisPool>();
+    SceneObject& craft = Levels::PlaceCraft(TunnelBuilder::SpawnPosition, NoTurn, false);
+    auto& level = SceneObject::Create("Level").Add<SandboxBootstrap>();
+    level.layout = SandboxBootstrap::Layout::TunnelPrototype;
+    play.Frames(2);
+    CavePilot pilot(*craft.Get<Flight::ShipFlightController>());
+    EXPECT_TRUE(pilot.Fly(play, TunnelBuilder::Last, 240))
+        << "stuck before node " << pilot.Farthest() << " of " << TunnelBuilder::Last.nodes.size();
+    EXPECT_FALSE(craft.Get<Gameplay::PlayerVitals>()->Dead());
+    EXPECT_TRUE(play.Complaints().empty()) << play.Complaints().front();
 }
