@@ -13,12 +13,17 @@ constexpr int FramesBetweenTidying = 30;
 
 // Software OpenGL runs both sides of every branch, and reading a lamp's values costs more than using them. So there is a
 // program for each of a few numbers of lamps, and most faces are drawn by one that knows neither glow nor patterns.
-constexpr int PointSteps[] = {3, 5, 8}, SpotSteps[] = {0, 1, 3};
-static_assert(PointSteps[0] >= CellPicture::MostPointsFar && PointSteps[2] == CellPicture::MostPoints && SpotSteps[2] == CellPicture::MostSpots);
+struct Recipe {
+    bool plain;
+    int points, spots;
+};
+constexpr Recipe Cookbook[] = {{true, 3, 0}, {true, 5, 0}, {true, 8, 0}, {true, 3, 1}, {true, 5, 1}, {true, 8, 1},
+                               {true, 3, 4}, {true, 5, 4}, {true, 8, 4}, {false, 5, 1}, {false, 8, 4}};
 
-int StepFor(const int (&steps)[3], int count)
+int RecipeFor(bool plain, const CellPicture::Lamps& lamps)
 {
-    return static_cast<int>(std::lower_bound(std::begin(steps), std::end(steps), count) - steps);
+    const auto serves = [&](const Recipe& recipe) { return recipe.plain == plain && recipe.points >= lamps.pointCount && recipe.spots >= lamps.spotCount; };
+    return static_cast<int>(std::find_if(std::begin(Cookbook), std::end(Cookbook), serves) - Cookbook);
 }
 
 /// Whether a face needs more than its colour and the lamps.
@@ -139,21 +144,39 @@ void CellPainter::Tidy()
     });
 }
 
-const CellPainter::Program& CellPainter::ProgramFor(const ShaderFile& shader, const FrameDescription& frame, int points, int spots, bool plain)
+const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const FrameDescription& frame, int number)
 {
+    static_assert(std::size(Cookbook) == Recipes && Cookbook[Recipes - 1].points == CellPicture::MostPoints && Cookbook[Recipes - 1].spots == CellPicture::MostSpots);
     const auto [set, isNew] = programs.try_emplace(&shader);
     if (isNew)
         set->second.whens = GraphicsDevice::Whens(shader, frame);
-    Program& found = set->second.byLamps[plain][points][spots];
-    if (!found.program) {
-        found.program = &device->Program(shader, fmt::format("{}#define CELLS\n{}#define POINTS {}\n#define SPOTS {}\n", set->second.whens,
-                                                             plain ? "#define PLAIN\n" : "", PointSteps[points], SpotSteps[spots]));
-        found.pose = found.program->Uniform("CellPose");
-        found.values = found.program->Uniform("Values");
-        found.points = found.program->Uniform("PointLamps");
-        found.spots = found.program->Uniform("SpotLamps");
-    }
-    return found;
+    Program& made = set->second.made[number];
+    if (made.program)
+        return made;
+    const Recipe& recipe = Cookbook[number];
+    made.program = &device->Program(shader, fmt::format("{}#define CELLS\n{}#define POINTS {}\n#define SPOTS {}\n", set->second.whens,
+                                                        recipe.plain ? "#define PLAIN\n" : "", recipe.points, recipe.spots));
+    made.pose = made.program->Uniform("CellPose");
+    made.values = made.program->Uniform("Values");
+    made.points = made.program->Uniform("PointLamps");
+    made.spots = made.program->Uniform("SpotLamps");
+    return made;
+}
+
+/// A program's first use halts drawing while it is compiled. So that this doesn't happen in mid-flight, those that were not
+/// needed yet draw something invisible, one a frame.
+void CellPainter::GetReady(const FrameDescription& frame, int view)
+{
+    for (auto& [shader, set] : programs)
+        for (int recipe = 0; recipe < Recipes; ++recipe)
+            if (!set.made[recipe].program) {
+                const Program& program = Make(*shader, frame, recipe);
+                constexpr Mat4 Nowhere{0};
+                device->Use(*program.program, frame, view);
+                glUniformMatrix4fv(program.pose, 1, GL_FALSE, &Nowhere[0].x);
+                glDrawElementsBaseVertex(GL_TRIANGLES, 6, GL_UNSIGNED_SHORT, nullptr, 0);
+                return;
+            }
 }
 
 /// What OpenGL was told last, so that it is told only what changes.
@@ -169,8 +192,8 @@ struct CellPainter::Pen {
     void Take(const CellPicture::Chunk& chunk, bool plain)
     {
         const CellPicture::Body& of = picture.bodies[chunk.body];
-        const int points = plain ? StepFor(PointSteps, chunk.lamps.pointCount) : 2, spots = plain ? StepFor(SpotSteps, chunk.lamps.spotCount) : 2;
-        const Program& next = painter.ProgramFor(*of.shader, frame, points, spots, plain);
+        const int recipe = RecipeFor(plain, chunk.lamps);
+        const Program& next = painter.Make(*of.shader, frame, recipe);
         const bool changed = std::exchange(program, &next) != &next;
         if (changed)
             painter.device->Use(*next.program, frame, view);
@@ -180,27 +203,28 @@ struct CellPainter::Pen {
                 glUniform4fv(next.values, of.shader->vectors, &picture.table[of.values].x);
         }
         if (changed || *lit != chunk.lamps)
-            Light(chunk.lamps, PointSteps[points], SpotSteps[spots]);
+            Light(chunk.lamps, Cookbook[recipe]);
         lit = &chunk.lamps;
     }
 
-    void Light(const CellPicture::Lamps& by, int points, int spots)
+    void Light(const CellPicture::Lamps& by, const Recipe& recipe)
     {
-        std::array<Vec4, CellPicture::MostPoints * 2> pointData{}; // the rest stays dark
-        std::array<Vec4, CellPicture::MostSpots * 3> spotData{};
+        std::array<Vec4, CellPicture::MostPoints * 2> points{}; // the rest stays dark
+        std::array<Vec4, CellPicture::MostSpots * 3> spots{};
         for (int i = 0; i < by.pointCount; ++i)
-            std::copy_n(painter.lamps[by.points[i]].begin(), 2, &pointData[i * 2]);
+            std::copy_n(painter.lamps[by.points[i]].begin(), 2, &points[i * 2]);
         for (int i = 0; i < by.spotCount; ++i)
-            std::copy_n(painter.lamps[by.spots[i]].begin(), 3, &spotData[i * 3]);
-        glUniform4fv(program->points, points * 2, &pointData[0].x);
-        if (spots)
-            glUniform4fv(program->spots, spots * 3, &spotData[0].x);
+            std::copy_n(painter.lamps[by.spots[i]].begin(), 3, &spots[i * 3]);
+        glUniform4fv(program->points, recipe.points * 2, &points[0].x);
+        if (recipe.spots)
+            glUniform4fv(program->spots, recipe.spots * 3, &spots[0].x);
     }
 };
 
 void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame, int view)
 {
     glBindVertexArray(layout);
+    GetReady(frame, view);
     Pen pen{*this, picture, frame, view};
     const BatchRange range = picture.views[view];
     for (const bool plain : {true, false})
@@ -209,7 +233,7 @@ void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame
             const Copy& copy = copies[chunk.faces.get()];
             const Faces& most = chunk.far ? copy.farPlain : copy.nearPlain;
             const Faces& special = chunk.far ? copy.farSpecial : copy.nearSpecial;
-            if (picture.bodies[chunk.body].plain == plain && !most.IsEmpty()) {
+            if (chunk.plain == plain && !most.IsEmpty()) {
                 pen.Take(chunk, plain);
                 DrawFaces(most, chunk.facing);
             }

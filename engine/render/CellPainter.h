@@ -29,14 +29,15 @@ private:
         uint32_t first = 0, count = 0;
         Faces nearPlain, nearSpecial, farPlain, farSpecial;
     };
-    /// A program for so many lamps, and where it wants them.
+    /// Where a program wants its values.
     struct Program {
         GpuProgram* program = nullptr;
         int pose, values, points, spots;
     };
+    static constexpr int Recipes = 11;
     struct Programs {
         std::string whens; ///< what this frame asks of the shader
-        std::array<std::array<std::array<Program, 3>, 3>, 2> byLamps; ///< full and plain, points, spots
+        std::array<Program, Recipes> made;
     };
     struct Pen;
 
@@ -45,7 +46,8 @@ private:
     void MakeRoom(uint32_t vertices);
     void Tidy();
     static void DrawFaces(const Faces& faces, uint8_t facing);
-    const Program& ProgramFor(const ShaderFile& shader, const FrameDescription& frame, int points, int spots, bool plain);
+    const Program& Make(const ShaderFile& shader, const FrameDescription& frame, int recipe);
+    void GetReady(const FrameDescription& frame, int view);
 
     GraphicsDevice* device = nullptr;
     uint32_t buffer = 0, layout = 0;

@@ -6,14 +6,13 @@ namespace Engine {
 
 /// The cells of one frame, ready to be drawn in order. The game's side writes it, OpenGL's thread reads it.
 struct CellPicture {
-    static constexpr int MostPoints = 8, MostPointsFar = 3, MostSpots = 3;
+    static constexpr int MostPoints = 8, MostPointsFar = 3, MostSpots = 4;
 
     /// One grid: where it lies and what its shader wants to know.
     struct Body {
         const ShaderFile* shader;
         Mat4 toWorld;    ///< from cells
         uint32_t values; ///< first of the shader's vectors in `table`
-        bool plain;      ///< they are all at their defaults
     };
     /// Those that light one place, as places in `FrameDescription::lamps`.
     struct Lamps {
@@ -26,6 +25,7 @@ struct CellPicture {
         std::shared_ptr<const CellChunk> faces;
         uint32_t body;
         bool far;       ///< drawn without its dark corners
+        bool plain;     ///< nothing but colour and lamps tells most of its faces apart
         uint8_t facing; ///< directions whose faces may be turned to the eye, a bit each
         Lamps lamps;
     };

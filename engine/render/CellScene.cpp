@@ -45,21 +45,9 @@ void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
         if (frame.lamps[i].kind == LampDescription::Kind::Sun)
             suns.push_back(static_cast<uint16_t>(i));
 
-    static const ShaderValues defaults;
-    std::vector<Vec4> usual;
-    for (CellRenderer* grid : grids) {
-        const ShaderFile* shader = grid->material ? grid->material->File() : nullptr;
-        const auto values = static_cast<uint32_t>(picture.table.size());
-        bool plain = true;
-        if (shader) {
-            picture.table.resize(values + shader->vectors);
-            shader->Pack({&grid->overrides, &grid->material->Values()}, &picture.table[values]);
-            usual.resize(shader->vectors);
-            shader->Pack({&defaults}, usual.data());
-            plain = std::equal(usual.begin(), usual.end(), &picture.table[values]);
-        }
-        picture.bodies.push_back({shader, glm::scale(grid->Pose().ToWorld(), Vec3(grid->cellSize)), values, plain});
-    }
+    looks.clear();
+    for (const CellRenderer* grid : grids)
+        looks.push_back(Describe(*grid, picture));
     sights.resize(frame.views.size());
     for (size_t i = 0; i < frame.views.size(); ++i) {
         sights[i].Look(air, frame.views[i]);
@@ -72,6 +60,26 @@ void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
                 frame.vertices += static_cast<int>(faces.starts[face + 1] - faces.starts[face]);
         ++frame.draws;
     }
+}
+
+CellScene::Look CellScene::Describe(const CellRenderer& grid, CellPicture& picture)
+{
+    static const ShaderValues none;
+    const ShaderFile* shader = grid.material ? grid.material->File() : nullptr;
+    const auto values = static_cast<uint32_t>(picture.table.size());
+    picture.bodies.push_back({shader, glm::scale(grid.Pose().ToWorld(), Vec3(grid.cellSize)), values});
+    if (!shader)
+        return {};
+    picture.table.resize(values + shader->vectors);
+    shader->Pack({&grid.overrides, &grid.material->Values()}, &picture.table[values]);
+    usual.resize(shader->vectors);
+    shader->Pack({&none}, usual.data());
+    Look look;
+    look.plain = std::equal(usual.begin(), usual.end(), &picture.table[values]);
+    if (const ShaderValues::Value* spots = ShaderGlobals().Find(shader->nearSpots))
+        if (const auto* list = std::get_if<std::vector<Vec4>>(spots))
+            look.spots = std::span(*list).first(std::min(list->size(), static_cast<size_t>(ShaderGlobals().Float(shader->nearCount))));
+    return look;
 }
 
 void CellScene::FollowWalls()
@@ -156,6 +164,9 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         chunk.body = seen.body;
         chunk.facing = seen.facing;
         chunk.far = distant && !chunk.faces->far.vertices.empty();
+        chunk.plain = looks[seen.body].plain && std::none_of(looks[seen.body].spots.begin(), looks[seen.body].spots.end(), [&](Vec4 spot) {
+            return seen.box.SquaredDistance(Vec3(spot)) < spot.w * spot.w;
+        });
         if (view.castersOnly)
             continue;
         if (group != seen.group.min)

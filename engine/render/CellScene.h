@@ -28,6 +28,11 @@ private:
         const SolidityGrid* cells = nullptr;
         uint32_t seenIn = 0;
     };
+    /// What a grid's shader makes of it.
+    struct Look {
+        bool plain = true; ///< all its values are the shader's own
+        std::span<const Vec4> spots; ///< near which it isn't
+    };
     /// A chunk that a view sees. Neighbours in a cube of 8 m, farther away of 16, are drawn one after the other and share
     /// their lamps where those are few: each change of lamps costs as much as a hundred faces.
     struct Candidate {
@@ -41,6 +46,7 @@ private:
 
     void FollowWalls();
     CellPicture::Lamps Light(const FrameDescription& frame, const Bounds& box, int mostPoints) const;
+    Look Describe(const CellRenderer& grid, CellPicture& picture);
     void Show(const FrameDescription& frame, int view, CellPicture& picture);
 
     AirMap air;
@@ -49,6 +55,8 @@ private:
     std::unordered_map<uint32_t, Standing> standing; ///< by the renderer's number
     uint32_t frames = 0;
     std::vector<CellRenderer*> grids; ///< of this frame
+    std::vector<Look> looks;          ///< of each of them
+    std::vector<Vec4> usual;
     std::vector<uint16_t> suns;
     std::vector<Candidate> candidates;
 };

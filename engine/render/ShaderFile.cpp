@@ -60,6 +60,9 @@ void ReadHead(ShaderFile& file)
             file.ownHaze = true;
         } else if (std::string define; what == "when" && words >> word >> define) {
             file.whens.push_back({ValueName(std::string_view(word)), define});
+        } else if (std::string count; what == "near" && words >> word >> count) {
+            file.nearSpots = ValueName(std::string_view(word));
+            file.nearCount = ValueName(std::string_view(count));
         } else if (what == "value" && words >> word) {
             ShaderFile::Value value{word, ValueName(std::string_view(word)), false, Vec4{0}, 0};
             int numbers = 0;

@@ -19,6 +19,7 @@ namespace Engine {
 ///                                 such things are blurred and cover much
 ///     //: haze own                puts itself into the haze
 ///     //: when _Fog FOG           defines FOG for frames in which the global value _Fog isn't 0
+///     //: near _Spots _Count      of cells: plain ones change their look near these, a list of places with radii
 ///     //: value _Color 1 1 1 1    four numbers: a vector; one: a float
 ///
 /// Such values travel with each drawn thing, so that things with different materials go into one call. Textures and
@@ -49,6 +50,7 @@ struct ShaderFile {
     float soft = 0;
     std::vector<Value> values;
     std::vector<When> whens;
+    ValueName nearSpots{""}, nearCount{""};
     int vectors = 0; ///< that hold all values
     int number = 0;  ///< in order of loading
 

@@ -2,6 +2,7 @@
 //: haze own
 //: when _KvnHazeParams DUSK
 //: when _KvnHallHaze HALL
+//: near _KvnWhite _KvnWhiteCount
 //: value _BaseColor 1 1 1 1
 //: value _EmissionColor 0 0 0 0
 //: value _EmissionScale 1
@@ -64,7 +65,9 @@ vec4 Fragment()
     uint code = CellCode();
     s.color *= _BaseColor.rgb;
     s.glow = CellEmission();
-    if ((code & GlowFlag) == 0u)
+    if ((code & GlowFlag) != 0u)
+        Glow(s, Dice(grain));
+    else
         s.glow = Molten(s, s.glow);
     ApplyPattern(s, code & 7u, grain, Power.y);
     if ((code & GlitchFlag) != 0u)

@@ -32,6 +32,23 @@ void Wear(inout VoxelSurface s, uint grain, float jitter, float weathering)
     s.normal = normalize(s.normal + (dice.yzw - 0.5) * (jitter * (0.04 + 0.08 * s.metallic)));
 }
 
+/// How near a point of the cell's face lies to its edge, 1 on it.
+float AtEdge(VoxelSurface s)
+{
+    vec3 fromMiddle = abs(s.inCell - 0.5) * (2.0 - 2.0 * abs(s.normal));
+    return max(fromMiddle.x, max(fromMiddle.y, fromMiddle.z));
+}
+
+/// Light shines out of cells like out of panes: each a little stronger or weaker, with dimmer joints between them. Little
+/// of what falls on them comes back, and their colour stays pure.
+void Glow(inout VoxelSurface s, vec4 dice)
+{
+    float weakest = min(s.glow.r, min(s.glow.g, s.glow.b)), strongest = max(s.glow.r, max(s.glow.g, max(s.glow.b, 0.001)));
+    s.glow -= weakest * 0.75 * (1.0 - weakest / strongest);
+    s.glow *= (0.78 + 0.4 * dice.x) * (1.0 - 0.55 * smoothstep(0.72, 1.0, AtEdge(s)));
+    s.color *= 0.4;
+}
+
 /// A soft spot of light about a point of the cell's face.
 float Spot(VoxelSurface s, vec3 at, float radius)
 {
@@ -61,8 +78,7 @@ void DataCore(inout VoxelSurface s, vec4 dice)
 void SpireWindows(inout VoxelSurface s, vec4 dice)
 {
     float floorLit = Dice(Hash(ivec3(0, s.cell.y, 0))).x;
-    vec3 fromMiddle = abs(s.inCell - 0.5) * (1.0 - abs(s.normal));
-    float pane = step(max(fromMiddle.x, max(fromMiddle.y, fromMiddle.z)), 0.34);
+    float pane = step(AtEdge(s), 0.68);
     s.smoothness = mix(s.smoothness, 0.9, pane);
     s.glow += vec3(1.5, 0.78, 0.26) * (pane * step(0.78 - 0.35 * floorLit, dice.x) * (0.35 + 0.65 * dice.y));
 }
