@@ -2,12 +2,12 @@
 
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
-#include "engine/render/Light.h"
 #include "engine/render/Texture.h"
 #include "game/fx/BlastRing.h"
 #include "game/fx/FlashLight.h"
 #include "game/fx/FlashPopFx.h"
 #include "game/fx/KorvaneMaterials.h"
+#include "game/fx/SmokeLight.h"
 #include "game/voxels/KorvaneLayers.h"
 
 namespace Korvane::FX {
@@ -17,7 +17,6 @@ namespace {
 Ref<FxSystem> instance;
 
 constexpr Color White{1, 1, 1, 1};
-constexpr size_t MostFires = 8; ///< that light smoke; the shader has room for no more
 
 /// Particles keep colours as bytes, so that no burst outshines the others: brightness is the material's.
 Color AsBytes(Color color)
@@ -137,35 +136,10 @@ void FxSystem::Smoke(Vec3 position, Vec3 velocity, float size, float lifetime, C
     smoke->Emit({.position = position, .velocity = velocity, .color = AsBytes(color), .size = size, .life = lifetime, .turn = turn, .spin = spin});
 }
 
-/// Smoke is lit by the few lamps that matter most to it: what burns right now, above all.
 void FxSystem::BeforeRender()
 {
-    if (SmokeCount() == 0)
-        return;
-    struct Fire {
-        float strength;
-        Vec4 place, light;
-    };
-    static std::vector<Fire> fires;
-    fires.clear();
-    const Bounds where = smoke->WorldBounds();
-    for (const Light* lamp : Light::All()) {
-        if (!lamp->IsActive() || lamp->range <= 0)
-            continue;
-        const Color light = lamp->ShownColor() * lamp->ShownIntensity();
-        const Vec3 place = lamp->Pose().Position();
-        const float reach = lamp->range * lamp->range, far = where.SquaredDistance(place);
-        if (far < reach)
-            fires.push_back({std::max({light.r, light.g, light.b}) * (1 - far / reach) / (far + 1), Vec4(place, 1 / reach), light});
-    }
-    const size_t count = std::min<size_t>(fires.size(), MostFires);
-    std::partial_sort(fires.begin(), fires.begin() + static_cast<ptrdiff_t>(count), fires.end(), [](const Fire& a, const Fire& b) { return a.strength > b.strength; });
-    std::vector<Vec4> list(MostFires * 2, Vec4{0});
-    for (size_t i = 0; i < count; ++i) {
-        list[i * 2] = fires[i].place;
-        list[i * 2 + 1] = fires[i].light;
-    }
-    smoke->overrides.Set("_Fires", std::move(list));
+    if (SmokeCount() > 0)
+        smoke->overrides.Set("_Fires", SmokeLight::Around(smoke->WorldBounds()));
 }
 
 void FxSystem::Flash(Vec3 position, Color color, float intensity, float range, float duration)

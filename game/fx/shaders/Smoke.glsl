@@ -6,29 +6,13 @@
 // moment what a blast throws out: the inside glows through the gaps until it has cooled to soot.
 #ifdef VERTEX
 
-uniform vec4 _Fires[16]; // place and one over the squared range, then light; by turns
+uniform vec4 _Fires[24]; // three to a lamp, see SmokeLight.h
 uniform highp sampler3D _KvnLightVol;
 uniform vec4 _KvnLightVolOrigin, _KvnLightVolInvSize;
 
 float Most(vec3 color) { return max(color.r, max(color.g, color.b)); }
 
-/// All light of the fires around, and how much more of it comes from one side than from the others.
-vec3 FromFires(out vec3 side)
-{
-    vec3 lit = vec3(0.0);
-    side = vec3(0.0);
-    for (int i = 0; i < 8; ++i) {
-        vec4 fire = _Fires[i * 2];
-        vec3 to = fire.xyz - Place;
-        float squared = dot(to, to), fade = max(1.0 - squared * squared * fire.w * fire.w, 0.0);
-        vec3 light = _Fires[i * 2 + 1].rgb * (fade * fade / (squared + 1.0));
-        lit += light;
-        side += to * (Most(light) * inversesqrt(squared + 0.01));
-    }
-    side /= Most(lit) + 0.001;
-    return lit;
-}
-
+/// Light that comes from everywhere: the rooms' own, and what glowing cells give.
 vec3 Around()
 {
     vec3 light = SideLight.rgb + SkyLight.rgb;
@@ -37,23 +21,40 @@ vec3 Around()
     return light;
 }
 
+/// Adds the lamps' light, and how much of it comes from where; tells the fires' own.
+vec3 AddLamps(inout vec3 lit, inout vec3 from)
+{
+    vec3 fires = vec3(0.0);
+    for (int i = 0; i < 24; i += 3) {
+        vec3 to = _Fires[i].xyz - Place;
+        float squared = dot(to, to), fade = max(1.0 - squared * squared * _Fires[i].w * _Fires[i].w, 0.0);
+        to *= inversesqrt(squared + 0.01);
+        float cone = clamp(dot(_Fires[i + 2].xyz, -to) * _Fires[i + 1].w + _Fires[i + 2].w, 0.0, 1.0);
+        vec3 light = _Fires[i + 1].rgb * (fade * fade * cone * cone / (squared + 1.0));
+        lit += light;
+        from += to * Most(light);
+        float strength = Most(_Fires[i + 1].rgb) * step(_Fires[i + 1].w, 0.0);
+        fires += light * (strength * strength / (strength * strength + 100.0)); // no room has lamps like that
+    }
+    return fires;
+}
+
 void Vertex()
 {
-    vec3 right = Uv1.xyz, up = Uv2.xyz, side;
+    vec3 right = Uv1.xyz, up = Uv2.xyz, around = Around(), lit = around, from = vec3(0.0, Most(lit), 0.0), fires = AddLamps(lit, from);
     float age = Uv.z, colored = Most(Tint.rgb) + Most(-Tint.rgb), flame = smoothstep(0.35, 0.7, colored);
-    Place += (right * (Uv.x * 2.0 - 1.0) + up * (Uv.y * 2.0 - 1.0)) * (flame * 0.9); // fire licks out of the smoke
+    float torn = smoothstep(0.0, 1.5, Most(fires)) * clamp(1.3 - age * 6.0, 0.0, 1.0), cool = max(1.0 - age * 1.8, 0.0);
+    Place += (right * (Uv.x * 2.0 - 1.0) + up * (Uv.y * 2.0 - 1.0)) * max(flame * 0.9, torn * 1.3); // fire licks out of the smoke
 
-    vec3 lit = FromFires(side);
-    float most = Most(lit), torn = smoothstep(3.0, 14.0, most) * max(1.0 - age * 6.0, 0.0), cool = max(1.0 - age * 1.8, 0.0);
     vec3 plain = mix(vec3(Tint.g), Tint.rgb, smoothstep(0.03, 0.12, colored)); // a flash would bring out the faint tints of soot
-    vec3 color = mix(plain, Tint.rgb * 0.1 + 0.06, flame), hue = lit / (most + 0.001);
-
+    vec3 color = mix(plain, Tint.rgb * 0.1 + 0.06, flame), hue = fires / (Most(fires) + 0.001);
     // Nobody can fight blind: smoke about the eye is thin.
     float near = min(length(Place - Eye.xyz) / (length(right) * 3.0 + 3.0), 1.0);
-    Tint = vec4(mix(hue * hue, Tint.rgb, flame), Tint.a * near * near);
-    Normal = vec3(dot(side, normalize(right)), dot(side, normalize(up)), -dot(side, EyeForward.xyz));
-    Uv1 = vec4(color * lit * 0.4, max(flame * cool * cool, torn));
-    Uv2 = vec4(color * Around(), age);
+
+    Normal = vec3(dot(from, normalize(right)), dot(from, normalize(up)), -dot(from, EyeForward.xyz)) / Most(lit);
+    Tint = vec4(mix(hue * hue * hue, Tint.rgb, flame), Tint.a * near * near);
+    Uv1 = vec4(color * (around + (lit - around) * 0.5) * (1.0 - torn), max(flame * cool * cool, torn));
+    Uv2 = vec4(0.0, 0.0, 0.0, age);
     float tile = floor(fract(Uv.w * 7.31) * 4.0);
     Uv.xy = (Uv.xy + vec2(mod(tile, 2.0), floor(tile * 0.5))) * 0.5;
     gl_Position = ToScreen(Place);
@@ -68,8 +69,8 @@ vec4 Fragment()
 {
     vec4 puff = texture(_Puffs, Uv.xy);
     float thin = Uv2.w * 0.7, cover = clamp((puff.a - thin) / (1.0 - thin), 0.0, 1.0);
-    float facing = max(0.45 + dot(vec3(puff.xy * 2.0 - 1.0, 0.5), Normal) * 0.55, 0.05);
-    vec3 light = Uv1.rgb * facing + Uv2.rgb + Burning(Tint.rgb, Uv1.w * (puff.z * 1.6 + 0.15)) * 7.0;
+    float facing = max(0.5 + dot(vec3(puff.xy * 2.0 - 1.0, 0.4), Normal) * 0.7, 0.08);
+    vec3 light = Uv1.rgb * facing + Burning(Tint.rgb, Uv1.w * (puff.z * 1.6 + 0.15)) * 7.0;
     return vec4(light * _Color.rgb, cover * Tint.a * _Color.a);
 }
 #endif

@@ -1,0 +1,19 @@
+#pragma once
+#include "engine/core/Math.h"
+#include "game/Korvane.h"
+
+#include <vector>
+
+namespace Korvane::FX {
+
+/// What lights smoke: the few lamps that matter most to it, above all what burns right now.
+namespace SmokeLight {
+
+inline constexpr int Most = 8; ///< lamps; the smoke shader has room for no more
+
+/// As the shader reads it, three vectors a lamp: place and one over the squared range; light and the edge of a spot; its
+/// direction and where the edge begins. Lamps that are missing give no light.
+std::vector<Vec4> Around(const Bounds& smoke);
+
+} // namespace SmokeLight
+} // namespace Korvane::FX
