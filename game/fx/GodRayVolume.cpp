@@ -10,8 +10,8 @@ namespace {
 
 constexpr float Faintest = 0.005f;
 
-/// One face for each side of the opening, seen from inside as well as from outside; no lids. `rim` lies in the plane of the
-/// opening, about its centre.
+/// One face for each side of the opening, and a lid on either end, since the light is painted on the far walls of what the
+/// eye looks through. `rim` lies in the plane of the opening, about its centre.
 std::shared_ptr<Mesh> BuildTube(std::string name, std::span<const Vec3> rim, Vec3 run, float spread)
 {
     struct Vertex {
@@ -23,13 +23,21 @@ std::shared_ptr<Mesh> BuildTube(std::string name, std::span<const Vec3> rim, Vec
                                              {Mesh::Attribute::Uv0, Mesh::Type::Float2, offsetof(Vertex, uv)}};
     std::vector<Vertex> vertices;
     std::vector<uint16_t> indices;
+    const auto triangle = [&](size_t a, size_t b, size_t c) {
+        for (const size_t corner : {a, b, c})
+            indices.push_back(static_cast<uint16_t>(corner));
+    };
     for (size_t i = 0; i < rim.size(); ++i) {
         const Vec3 a = rim[i], b = rim[(i + 1) % rim.size()];
         const Vec3 normal = Normalised(ProjectOnPlane((a + b) * 0.5f, Normalised(run)));
-        const auto first = static_cast<uint16_t>(vertices.size());
+        const size_t first = vertices.size();
         vertices.insert(vertices.end(), {{a, normal, {0, 0}}, {b, normal, {1, 0}}, {run + b * (1 + spread), normal, {1, 1}}, {run + a * (1 + spread), normal, {0, 1}}});
-        for (const int corner : {0, 1, 2, 0, 2, 3})
-            indices.push_back(static_cast<uint16_t>(first + corner));
+        triangle(first, first + 1, first + 2);
+        triangle(first, first + 2, first + 3);
+    }
+    for (size_t corner = 4; corner + 4 < vertices.size(); corner += 4) {
+        triangle(0, corner + 4, corner);
+        triangle(3, corner + 3, corner + 7);
     }
     auto mesh = Mesh::Create(std::move(name));
     mesh->SetVertices<Vertex>(Layout, vertices);
@@ -67,6 +75,15 @@ GodRayVolume& GodRayVolume::Make(SceneObject& parent, std::string name, Vec3 ope
     renderer.mesh = BuildTube(std::move(name), rim, run, spread);
     renderer.material = KorvaneMaterials::GodRay(color, intensity, streaks);
     renderer.castsShadows = renderer.receivesShadows = false;
+
+    Bounds opening;
+    for (const Vec3 corner : rim)
+        opening.Add(corner);
+    renderer.material->Set("_Opening", Vec4(openingCenter, spread));
+    renderer.material->Set("_Run", run);
+    renderer.material->Set("_HalfX", opening.HalfSize().x);
+    renderer.material->Set("_HalfZ", opening.HalfSize().z);
+    renderer.material->Set("_Round", rim.size() == 4 ? 0 : 1);
 
     auto& volume = object.Add<GodRayVolume>();
     volume.renderer = renderer;

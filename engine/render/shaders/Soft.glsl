@@ -1,9 +1,10 @@
 //: queue transparent
-// Smoke and fire, drawn apart at half the size, laid over the scene.
+// Smoke, fire and shafts of light, drawn apart at half the size, laid over the scene.
 uniform sampler2D Source;
 
 vec4 Fragment()
 {
     vec4 over = texture(Source, Uv.xy);
-    return vec4(over.rgb / max(over.a, 1e-5), over.a);
+    float cover = max(over.a, 0.0005); // light alone covers nothing
+    return vec4(over.rgb / cover, cover);
 }
