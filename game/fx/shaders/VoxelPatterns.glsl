@@ -123,7 +123,11 @@ vec3 Molten(VoxelSurface s, vec3 light)
     float heat = min(light.r * 0.3, 1.0);
     float plate = Dice(Hash(ivec3(floor((vec3(s.cell) + s.inCell) * 3.0)))).x;
     float open = smoothstep(plate - 0.45, plate + 0.25, heat * 1.3);
-    return light * vec3(1.0, 0.6 + 1.5 * heat * heat, 0.6 + 2.0 * heat * heat) * (0.12 + 1.1 * open);
+    vec3 fromMiddle = abs(s.inCell * 2.0 - 1.0);
+    float edge = max(fromMiddle.x, max(fromMiddle.y, fromMiddle.z)); // cools first
+    edge *= edge;
+    vec3 hue = vec3(1.0, 0.6 + 1.5 * heat * heat, 0.6 + 2.0 * heat * heat);
+    return light * hue * ((0.12 + 0.7 * open) * (0.5 + 0.5 * plate) * (1.0 - 0.9 * edge * edge));
 }
 
 /// A machine that fights for its mind: rows of its lights tear and drop out.
