@@ -1,9 +1,9 @@
 #include "engine/app/App.h"
 #include "engine/core/SceneObject.h"
 #include "engine/render/Camera.h"
-#include "game/Game.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
+#include "game/Game.h"
 #include "game/voxels/VoxelWorld.h"
 #include "game/weapons/Blast.h"
 #include "game/weapons/WeaponProfiles.h"
@@ -77,8 +77,7 @@ private:
 };
 
 /// From the hit until its crater can be seen and flown into: carve, debris, push, flashes, sparks, smoke, new meshes.
-template <class Hit>
-void Shoot(benchmark::State& state, Hit&& hit)
+template <class Hit> void Shoot(benchmark::State& state, Hit&& hit)
 {
     FiringRange range;
     int64_t removed = 0;
@@ -121,6 +120,11 @@ void BeamTick(benchmark::State& state)
 } // namespace
 
 BENCHMARK(BoltHit)->Arg(1)->Arg(4)->Iterations(36)->Unit(benchmark::kMicrosecond)->UseRealTime();
-BENCHMARK(MissileHit)->Arg(static_cast<int>(MissileType::Concussion))->Arg(static_cast<int>(MissileType::Mega))->Iterations(36)->Unit(benchmark::kMicrosecond)->UseRealTime();
+BENCHMARK(MissileHit)
+    ->Arg(static_cast<int>(MissileType::Concussion))
+    ->Arg(static_cast<int>(MissileType::Mega))
+    ->Iterations(36)
+    ->Unit(benchmark::kMicrosecond)
+    ->UseRealTime();
 BENCHMARK(RailShot)->Iterations(36)->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK(BeamTick)->Iterations(36)->Unit(benchmark::kMicrosecond)->UseRealTime();

@@ -38,7 +38,8 @@ VoxelDroneAI& DroneAt(Vec3 centre)
 TEST(Blast, ABlastWithinABlastLeavesNothingBehind)
 {
     Play play;
-    VoxelWorld &rock = SolidBox({40, 40, 16}, Voxels::Connectivity::Ground, VoxelType::DarkRock), &drone = BodyAt({5, 5, -1.5f}, 8), &next = BodyAt({7, 5, -1.5f}, 8);
+    const VoxelWorld& rock = SolidBox({40, 40, 16}, Voxels::Connectivity::Ground, VoxelType::DarkRock);
+    VoxelWorld &drone = BodyAt({5, 5, -1.5f}, 8), &next = BodyAt({7, 5, -1.5f}, 8);
     int nested = 0;
     const Ref<SceneObject> ear = SceneObject::Create("Ear");
     for (VoxelWorld* world : {&drone, &next})
@@ -65,7 +66,10 @@ TEST(Blast, WhatIsFarFromTheEyeCostsLess)
 {
     Play play;
     SceneObject::Create("Eye").Add<Camera>().main = true;
-    struct { float distance; int tier, ofFive, ofOne; } cases[] = {{30, 0, 5, 1}, {30.1f, 1, 2, 0}, {60, 1, 2, 0}, {60.1f, 2, 0, 0}};
+    struct {
+        float distance;
+        int tier, ofFive, ofOne;
+    } cases[] = {{30, 0, 5, 1}, {30.1f, 1, 2, 0}, {60, 1, 2, 0}, {60.1f, 2, 0, 0}};
     for (const auto& c : cases) {
         EXPECT_EQ(Blast::LodTier({0, 0, c.distance}), c.tier) << c.distance;
         EXPECT_EQ(Blast::Budget(5, c.tier), c.ofFive) << c.distance;
@@ -86,7 +90,8 @@ TEST(Blast, ThrowsEveryLooseBodyOnceAndHeavyOnesLess)
         loose.mass = mass;
         return &loose;
     };
-    const auto *light = body({3, 0, 0}, 1, 1), *many = body({-3, 0, 0}, 3, 4), *heavy = body({0, 0, 3}, 12, 1), *out = body({9, 0, 0}, 1, 1);
+    const auto *light = body({3, 0, 0}, 1, 1), *many = body({-3, 0, 0}, 3, 4);
+    const auto *heavy = body({0, 0, 3}, 12, 1), *out = body({9, 0, 0}, 1, 1);
     play.Frame();
     Blast::Impulse(Zero, 8, 10);
     const float speed = glm::length(light->Velocity());
@@ -102,7 +107,8 @@ TEST(Blast, AMegaMissileBreaksDronesInClearView)
     Play play;
     const VoxelWorld& wall = SolidBox({40, 40, 4}, Voxels::Connectivity::None, VoxelType::DarkRock);
     wall.Pose().SetPosition({-5, -5, 0});
-    const VoxelDroneAI &near = DroneAt({0, 0, -9}), &far = DroneAt({6, 0, -13}), &covered = DroneAt({0, 0, 9}), &away = DroneAt({-8, 0, -17});
+    const VoxelDroneAI &near = DroneAt({0, 0, -9}), &far = DroneAt({6, 0, -13});
+    const VoxelDroneAI &covered = DroneAt({0, 0, 9}), &away = DroneAt({-8, 0, -17});
     play.Frame();
     Blast::MissileHit(Zero, Back, Forward, MissileOfType(MissileType::Mega, {}));
     const auto lost = [](const VoxelDroneAI& drone) { return 512 - drone.Object().Get<VoxelWorld>()->SolidCount; };

@@ -67,7 +67,12 @@ int Depth(const VoxelWorld& wall)
 
 TEST(LaserWeapon, FiresAtOnePaceWhateverTheFrames)
 {
-    struct { int level; bool quad; int gun; int shots; } cases[] = {{1, false, 0, 18}, {4, false, 0, 27}, {2, true, 0, 23}, {1, false, 1, 3}};
+    struct {
+        int level;
+        bool quad;
+        GunType gun;
+        int shots;
+    } cases[] = {{1, false, GunType::Plasma, 18}, {4, false, GunType::Plasma, 27}, {2, true, GunType::Plasma, 23}, {1, false, GunType::Rail, 3}};
     for (const float frame : {1.0f / 64, 1.0f / 20})
         for (const auto& c : cases) {
             Pilot pilot(frame);
@@ -75,7 +80,7 @@ TEST(LaserWeapon, FiresAtOnePaceWhateverTheFrames)
             owned.PlasmaLevel = c.level;
             owned.Quad = c.quad;
             owned.Rail = true;
-            owned.Gun = static_cast<GunType>(c.gun);
+            owned.Gun = c.gun;
             pilot.play.Hold(Key::Space, 3);
             EXPECT_NEAR(pilot.weapon.ShotsFiredCount, c.shots, 1) << "level " << c.level << ", frames of " << frame << " s";
         }
@@ -165,7 +170,10 @@ TEST(LaserWeapon, ATriggerThatSteeredAMissileMustBeLetGoFirst)
 
 TEST(LaserWeapon, TheCutterDigsDeeperTheLongerItIsHeldAsFarAsItReaches)
 {
-    struct { bool upgraded; float distance, deepest; } cases[] = {{false, 14, 4.65f}, {true, 20, 8.8f}, {false, 25, 0}, {true, 25, 3.8f}};
+    struct {
+        bool upgraded;
+        float distance, deepest;
+    } cases[] = {{false, 14, 4.65f}, {true, 20, 8.8f}, {false, 25, 0}, {true, 25, 3.8f}};
     for (const auto& c : cases) {
         Pilot pilot;
         VoxelWorld& wall = Pilot::Wall(c.distance, 40);

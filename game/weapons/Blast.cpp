@@ -61,7 +61,8 @@ void Blast::SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budg
         const float speed = dice.Range(speedMin, speedMax);
         const Vec3 velocity = Normalised(normal * 0.8f + outward) * speed + dice.InUnitSphere() * 1.5f;
         const float glow = dice.Range(0.75f, 1.0f);
-        pool->Spawn(cell.position, velocity, dice.InUnitSphere() * 14.0f, cell.type, std::min(cell.size, MaxDebrisSize), whiteHot ? 1 : glow, cell.shade, whiteHot);
+        pool->Spawn(cell.position, velocity, dice.InUnitSphere() * 14.0f, cell.type, std::min(cell.size, MaxDebrisSize),
+                    whiteHot ? 1 : glow, cell.shade, whiteHot);
     }
 }
 

@@ -32,7 +32,8 @@ using Carved = std::vector<Voxels::CarvedVoxel>;
 inline constexpr float CanisterRadius = 6, CanisterImpulse = 56;
 inline constexpr float CanisterKillRadius = 9, CanisterDamageRadius = 18, CanisterShipDamage = 65;
 
-int Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, float fxScale = 1, bool effects = true, bool whiteHot = false);
+int Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, float fxScale = 1, bool effects = true,
+             bool whiteHot = false);
 void Canister(Vec3 point, float radius, int debrisBudget, bool effects = true);
 void Glare(Vec3 point); ///< a big warm flash
 /// Throws every loose body in reach: `power` in metres a second at the middle.
@@ -73,7 +74,8 @@ int LodTier(Vec3 point);
 inline float FarGlow(int tier) { return tier == 2 ? 1.8f : 1; } ///< brighter flashes stand in for what is left out
 int Budget(int budget, int tier);
 int CarveLod(Vec3 center, float radius, Carved& carved, int maxRecord, int tier, bool coarseFloor);
-void SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budget, float speedMin, float speedMax, bool whiteHot = false);
+void SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budget, float speedMin, float speedMax,
+                 bool whiteHot = false);
 /// Screens and machines that were hit go on sparking.
 void SparkComputerSurface(FX::FxSystem& fx, const Carved& carved, Vec3 point, Vec3 normal, float radius);
 

@@ -24,11 +24,7 @@ namespace {
 
 constexpr int PlayerWeaponMask = KorvaneLayers::PlayerWeaponMask;
 
-template <class T>
-T* Owner(const Hit& hit)
-{
-    return hit.collider->Object().GetInParents<T>();
-}
+template <class T> T* Owner(const Hit& hit) { return hit.collider->Object().GetInParents<T>(); }
 
 /// What a crater blows out: how many puffs, how large, how fast, for how long, how dense.
 struct Dust {
@@ -36,7 +32,8 @@ struct Dust {
     Vec2 size, speed, seconds;
     float density;
 };
-constexpr Dust BoltDust{4, {0.5f, 0.9f}, {0.8f, 3}, {0.8f, 1.5f}, 0.4f}, MissileDust{16, {1, 1.8f}, {1.5f, 6}, {2.2f, 3.5f}, 0.85f};
+constexpr Dust BoltDust{4, {0.5f, 0.9f}, {0.8f, 3}, {0.8f, 1.5f}, 0.4f};
+constexpr Dust MissileDust{16, {1, 1.8f}, {1.5f, 6}, {2.2f, 3.5f}, 0.85f};
 
 void BlowDust(Vec3 point, Vec3 normal, const Dust& dust)
 {
@@ -118,7 +115,8 @@ int Concussion(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
     {
         const CarveScope scope;
         VoxelWorld::HardnessCap = p.hardnessCap;
-        removed = Blast::CarveLod(point + travelDir * (p.craterRadius * 0.3f) - normal * 0.1f, p.craterRadius, carved, 900, tier, true);
+        const Vec3 centre = point + travelDir * (p.craterRadius * 0.3f) - normal * 0.1f;
+        removed = Blast::CarveLod(centre, p.craterRadius, carved, 900, tier, true);
     }
     Blast::SpawnDebris(carved, point, normal, Blast::Budget(p.debris, tier), 6, 16);
     if (tier < 2)
@@ -142,7 +140,8 @@ std::vector<Ref<VoxelDroneAI>> DronesInShock(Vec3 from)
 {
     std::vector<Ref<VoxelDroneAI>> found;
     for (const Ref<VoxelDroneAI>& drone : VoxelDroneAI::Active)
-        if (drone && glm::distance(from, drone->Center()) - drone->bodyRadius < Blast::MegaShock && Blast::ClearLine(from, *drone))
+        if (drone && glm::distance(from, drone->Center()) - drone->bodyRadius < Blast::MegaShock &&
+            Blast::ClearLine(from, *drone))
             found.push_back(drone);
     return found;
 }
@@ -155,8 +154,8 @@ int ShockDrone(VoxelDroneAI& drone, Vec3 from)
         return 0;
     const Vec3 centre = drone.Center();
     const float nearness = 1 - 0.5f * Clamp01(glm::distance(centre, from) / Blast::MegaShock);
-    Blast::Carved carved;
-    return body->CarveSphere(centre + Normalised(from - centre) * (drone.bodyRadius * 0.35f), nearness * (drone.bodyRadius * 0.45f + 0.45f), &carved, 900, true);
+    const Vec3 wound = centre + Normalised(from - centre) * (drone.bodyRadius * 0.35f);
+    return body->CarveSphere(wound, nearness * (drone.bodyRadius * 0.45f + 0.45f), nullptr, 0, true);
 }
 
 int Mega(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
@@ -192,20 +191,22 @@ int Blast::MissileHit(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProf
     return Concussion(point, normal, travelDir, p);
 }
 
-// ---- Straight through ----------------------------------------------------------------------------------------------
+// ---- Straight through -----------------------------------------------------------------------------------------------
 
 namespace {
 
-/// What a beam leaves where it enters a wall and where it comes out.
-struct BeamMarks {
-    int recorded, debris;
-    float debrisFrom, debrisTo;
+/// How a ray goes through walls.
+struct Drill {
+    float radius;
+    bool sparesBodies;
+    int recorded; ///< cells of one wall that may become debris
+    int debris;
+    Vec2 debrisSpeed;
     int shown; ///< walls in a row that get more than the hole
 };
 
-/// Carves the solid runs along a ray. `mark` shows the entry and exit of the first ones.
-template <class Mark>
-int DrillRuns(Vec3 origin, Vec3 dir, const std::vector<Vec2>& stretches, float radius, const BeamMarks& marks, bool structureOnly, Mark&& mark)
+/// Carves the solid runs along a ray. `mark` shows where it enters and leaves the first ones.
+template <class Mark> int DrillThrough(Vec3 origin, Vec3 dir, const std::vector<Vec2>& stretches, const Drill& drill, Mark&& mark)
 {
     const CarveScope scope;
     VoxelWorld::HardnessCap = 1;
@@ -215,10 +216,11 @@ int DrillRuns(Vec3 origin, Vec3 dir, const std::vector<Vec2>& stretches, float r
         const int tier = Blast::LodTier(in);
         VoxelWorld::DeferConnectivity = tier == 2;
         Blast::Carved carved;
-        removed += VoxelWorld::CarveCapsuleAll(in, out, radius, &carved, tier == 2 ? 0 : marks.recorded, true, structureOnly);
-        if (shown++ >= marks.shown)
+        const int recorded = tier == 2 ? 0 : drill.recorded;
+        removed += VoxelWorld::CarveCapsuleAll(in, out, drill.radius, &carved, recorded, true, drill.sparesBodies);
+        if (shown++ >= drill.shown)
             continue;
-        Blast::SpawnDebris(carved, in, -dir, Blast::Budget(marks.debris, tier), marks.debrisFrom, marks.debrisTo);
+        Blast::SpawnDebris(carved, in, -dir, Blast::Budget(drill.debris, tier), drill.debrisSpeed.x, drill.debrisSpeed.y);
         if (FxSystem* fx = FxSystem::Instance())
             mark(*fx, in, out);
     }
@@ -229,7 +231,10 @@ int DrillRuns(Vec3 origin, Vec3 dir, const std::vector<Vec2>& stretches, float r
 
 int Blast::Rail(Vec3 origin, Vec3 dir, Vec3& end)
 {
-    struct Told { Ref<SceneObject> object; float distance; };
+    struct Told {
+        Ref<SceneObject> object;
+        float distance;
+    };
     dir = Normalised(dir);
     std::vector<Hit> hits;
     Physics::RayAll(origin, dir, RailRange, hits, PlayerWeaponMask);
@@ -237,7 +242,9 @@ int Blast::Rail(Vec3 origin, Vec3 dir, Vec3& end)
     float range = RailRange;
     for (const Hit& hit : hits) { // cells never stop it, enemies' neither; anything else solid does
         if (Owner<IShotReceiver>(hit)) {
-            receivers.push_back({hit.collider->Object(), hit.distance});
+            const Ref<SceneObject> object = hit.collider->Object();
+            if (std::ranges::find(receivers, object, &Told::object) == receivers.end()) // a grid may be hit in several places
+                receivers.push_back({object, hit.distance});
         } else if (!Owner<VoxelWorld>(hit)) {
             range = hit.distance;
             break;
@@ -250,12 +257,13 @@ int Blast::Rail(Vec3 origin, Vec3 dir, Vec3& end)
     int removed;
     {
         const ShotScope shot(ShotKind::Rail, 1);
-        removed = DrillRuns(origin, dir, stretches, RailRadius, {.recorded = 300, .debris = 24, .debrisFrom = 4, .debrisTo = 13, .shown = 4}, false,
-                            [&](FxSystem& fx, Vec3 in, Vec3 out) {
-                                fx.Flash(in - dir * 0.3f, WeaponPalette::Light, 24, 8, 0.25f);
-                                fx.Sparks(in, -dir, 40, WeaponPalette::Spark, 5, 20, 0.6f);
-                                fx.Sparks(out, dir, 30, WeaponPalette::Molten, 4, 15, 0.5f);
-                            });
+        const Drill drill{
+            .radius = RailRadius, .sparesBodies = false, .recorded = 300, .debris = 24, .debrisSpeed = {4, 13}, .shown = 4};
+        removed = DrillThrough(origin, dir, stretches, drill, [&](FxSystem& fx, Vec3 in, Vec3 out) {
+            fx.Flash(in - dir * 0.3f, WeaponPalette::Light, 24, 8, 0.25f);
+            fx.Sparks(in, -dir, 40, WeaponPalette::Spark, 5, 20, 0.6f);
+            fx.Sparks(out, dir, 30, WeaponPalette::Molten, 4, 15, 0.5f);
+        });
     }
     for (const Told& told : receivers)
         if (told.distance <= reached && told.object)
@@ -289,11 +297,12 @@ Blast::Bored Blast::Bore(Vec3 origin, Vec3 dir, float maxRange, float maxSolidDe
     bored.endPoint = origin + dir * std::min(reach, range);
     bored.firstEntry = stretches.empty() ? bored.endPoint : origin + dir * stretches.front().x;
     bored.hitNonCarvable = blocked && stretches.empty();
-    bored.carved = DrillRuns(origin, dir, stretches, radius, {.recorded = 120, .debris = debrisBudget, .debrisFrom = 3, .debrisTo = 8, .shown = 2}, true,
-                             [&](FxSystem& fx, Vec3 in, Vec3 out) {
-                                 fx.Sparks(in, -dir, 14, WeaponPalette::Spark, 4, 14, 0.85f);
-                                 fx.Sparks(out, dir, 6, WeaponPalette::Molten, 2, 6, 0.65f);
-                             });
+    const Drill drill{
+        .radius = radius, .sparesBodies = true, .recorded = 120, .debris = debrisBudget, .debrisSpeed = {3, 8}, .shown = 2};
+    bored.carved = DrillThrough(origin, dir, stretches, drill, [&](FxSystem& fx, Vec3 in, Vec3 out) {
+        fx.Sparks(in, -dir, 14, WeaponPalette::Spark, 4, 14, 0.85f);
+        fx.Sparks(out, dir, 6, WeaponPalette::Molten, 2, 6, 0.65f);
+    });
     return bored;
 }
 

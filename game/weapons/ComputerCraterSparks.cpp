@@ -17,12 +17,14 @@ void Blast::SparkComputerSurface(FxSystem& fx, const Carved& carved, Vec3 point,
 {
     const auto isComputer = [](const Voxels::CarvedVoxel& cell) {
         using enum Voxels::VoxelType;
-        return cell.type == PanelLight || cell.type == PanelDark || cell.type == LightPanel || cell.type == ServerWall || cell.type == DataCore;
+        return cell.type == PanelLight || cell.type == PanelDark || cell.type == LightPanel || cell.type == ServerWall ||
+               cell.type == DataCore;
     };
     if (std::ranges::none_of(carved, isComputer))
         return;
     for (int jet = 0; jet < 3; ++jet)
-        fx.Sparks(point + normal * 0.12f + ComputerCraterSparks::Across(normal) * radius * 0.85f, normal, 6, WeaponPalette::Spark, 1.5f, 5, 0.55f);
+        fx.Sparks(point + normal * 0.12f + ComputerCraterSparks::Across(normal) * radius * 0.85f, normal, 6, WeaponPalette::Spark,
+                  1.5f, 5, 0.55f);
     ComputerCraterSparks::Spawn(point, normal, radius);
 }
 
@@ -61,7 +63,8 @@ void ComputerCraterSparks::Update()
     nextSpark = dice.Range(0.25f, 0.8f);
     if (FxSystem* fx = FxSystem::Instance()) {
         const int count = dice.Range(2, 5);
-        fx->Sparks(point + normal * 0.12f + Across(normal) * (dice.Range(0.3f, 0.95f) * radius), normal, count, WeaponPalette::Spark, 1, 3.8f, 0.45f);
+        fx->Sparks(point + normal * 0.12f + Across(normal) * (dice.Range(0.3f, 0.95f) * radius), normal, count,
+                   WeaponPalette::Spark, 1, 3.8f, 0.45f);
     }
 }
 

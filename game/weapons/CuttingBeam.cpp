@@ -20,7 +20,11 @@ CuttingBeam& CuttingBeam::Create(SceneObject& parent) { return SceneObject::Crea
 
 void CuttingBeam::Created()
 {
-    visual = FX::BeamVisual::Create(Object(), "Cutting Beam", WeaponPalette::Aura, 6, beamGlowWidth, WeaponPalette::Core, 16, beamCoreWidth).AsOwnFire();
+    constexpr float Glow = 6, Core = 16;
+    using WeaponPalette::Aura;
+    visual =
+        FX::BeamVisual::Create(Object(), "Cutting Beam", Aura, Glow, beamGlowWidth, WeaponPalette::Core, Core, beamCoreWidth);
+    visual->AsOwnFire();
     hum = Object().Add<AudioSource>();
     hum->loop = true;
     hum->inRoom = false;
@@ -35,7 +39,8 @@ CuttingBeam::Power CuttingBeam::PowerOf(bool upgraded) const
     const Power plain{beamRange, beamBoreDepth, beamTick, beamCutRadius};
     if (!upgraded)
         return plain;
-    return {std::max(plain.reach, 28.0f), std::max(plain.depth, 6.5f), std::min(plain.tick, 0.032f), std::max(plain.radius, 0.82f)};
+    return {std::max(plain.reach, 28.0f), std::max(plain.depth, 6.5f), std::min(plain.tick, 0.032f),
+            std::max(plain.radius, 0.82f)};
 }
 
 Vec3 CuttingBeam::Hold(Vec3 muzzle, const Camera::Ray& view, bool upgraded, Vec3 shooter)
@@ -60,7 +65,8 @@ Vec3 CuttingBeam::Hold(Vec3 muzzle, const Camera::Ray& view, bool upgraded, Vec3
 void CuttingBeam::Bore(Vec3 muzzle, const Camera::Ray& view, const Power& power, bool touches, Vec3 shooter)
 {
     const auto local = NetGame::LocalShot();
-    const Blast::Bored bored = Blast::Bore(view.origin, view.direction, power.reach, beamBoreProgress, power.radius, beamDebrisPerTick);
+    const Blast::Bored bored =
+        Blast::Bore(view.origin, view.direction, power.reach, beamBoreProgress, power.radius, beamDebrisPerTick);
     NetGame::SendCut(muzzle, view.origin, view.direction, power.reach, beamBoreProgress, power.radius, bored.endPoint);
     NetGame::Sweep(muzzle, bored.endPoint, 0.3f, Net::NetRules::Damage(Net::HitKind::Cutter), Net::HitKind::Cutter);
     lastBoreEnd = bored.endPoint;

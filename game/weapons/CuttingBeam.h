@@ -4,8 +4,8 @@
 #include "engine/core/Math.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
-#include "game/Korvane.h"
 #include "game/fx/BeamVisual.h"
+#include "game/Korvane.h"
 
 namespace Korvane::Weapons {
 
@@ -13,9 +13,9 @@ namespace Korvane::Weapons {
 class CuttingBeam : public Component {
 public:
     float beamRange = 18, beamBoreDepth = 4;
-    float beamBoreSpeed = 18;  ///< metres a second that the bore gains in depth
+    float beamBoreSpeed = 18; ///< metres a second that the bore gains in depth
     float beamCutRadius = 0.65f;
-    float beamTick = 0.04f;    ///< seconds between two cuts
+    float beamTick = 0.04f; ///< seconds between two cuts
     int beamDebrisPerTick = 4;
     float beamCoreWidth = 0.065f, beamGlowWidth = 0.24f;
 
@@ -44,7 +44,7 @@ private:
     float beamWarm = 0;         ///< 0..1; 0: off
     float beamBoreProgress = 0; ///< metres of solid it may go through by now
     float nextTick = 0;
-    bool hasBoreEnd = false;    ///< it has cut since it was switched on
+    bool hasBoreEnd = false; ///< it has cut since it was switched on
     Vec3 lastBoreEnd{0};
 };
 

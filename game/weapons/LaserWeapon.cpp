@@ -120,7 +120,8 @@ void LaserWeapon::ReadTriggers()
 {
     const PadState pad = Pad::State();
     const bool mouse = Input::IsCursorLocked();
-    const bool primary = autoPrimary || (mouse && Input::Held(MouseButton::Left)) || Input::Held(Key::Space) || pad.Held(PadButton::RT);
+    const bool primary =
+        autoPrimary || (mouse && Input::Held(MouseButton::Left)) || Input::Held(Key::Space) || pad.Held(PadButton::RT);
     secondary = autoSecondary || (mouse && Input::Held(MouseButton::Right)) || Input::Held(Key::C) || pad.Held(PadButton::RB);
     // What steered a missile must not fire a shot once it is gone.
     waitRelease = GuidedMissileView::Flying() || (waitRelease && (primary || secondary));

@@ -19,7 +19,7 @@ class ShipFlightController;
 namespace Korvane::Gameplay {
 class NavRadar;
 class VoxelDroneAI;
-}
+} // namespace Korvane::Gameplay
 
 namespace Korvane::Weapons {
 
@@ -37,28 +37,28 @@ public:
     enum class Mode : int { PlasmaBlast = 1, CuttingBeam, Missiles };
 
     static constexpr int HitMask = KorvaneLayers::PlayerWeaponMask; ///< what the pilot's shots meet
-    static constexpr int SeekerKind = 5;                            ///< what a cluster missile releases; beside the numbers of `MissileType`
+    static constexpr int SeekerKind = 5; ///< what a cluster missile releases; beside the numbers of `MissileType`
     static constexpr int ClusterSeekers = 5;
     static constexpr float LockCone = 25, LockRange = 90;           ///< degrees to each side, metres
     static constexpr float QuadCrater = 0.78f, QuadInterval = 0.9f; ///< four weaker bolts, a little more often
 
     Mode mode = Mode::PlasmaBlast;
-    BoltProfile heavyBolt = FirstPlasma();    ///< of plasma level 1; the others derive from it
-    MissileProfile missile;                   ///< the concussion missile; the others derive from it
+    BoltProfile heavyBolt = FirstPlasma(); ///< of plasma level 1; the others derive from it
+    MissileProfile missile;                ///< the concussion missile; the others derive from it
     int startMissiles = 3, fullRack = 10;
-    float missileInterval = 0.6f;             ///< seconds between two launches
-    float missileRechargeSeconds = 12;        ///< 0: they don't come back by themselves
-    int missileRechargeCap = 5;               ///< up to so many come back
+    float missileInterval = 0.6f;      ///< seconds between two launches
+    float missileRechargeSeconds = 12; ///< 0: they don't come back by themselves
+    int missileRechargeCap = 5;        ///< up to so many come back
     Vec3 leftMuzzle{-0.5f, -0.14f, 0.62f}, rightMuzzle{0.5f, -0.14f, 0.62f}, missileMuzzle{0, -0.42f, 0.65f};
     bool autoPrimary = false, autoSecondary = false; ///< hold a trigger down
 
-    int Missiles = 0;                         ///< concussion missiles carried
-    bool Firing = false;                      ///< the primary trigger counts as pulled in this frame
+    int Missiles = 0;    ///< concussion missiles carried
+    bool Firing = false; ///< the primary trigger counts as pulled in this frame
     float LastMissileTime = -10, LastMissileRechargeTime = -10;
     int ShotsFiredCount = 0, MissilesFiredCount = 0;
     Vec3 LastAimPoint{0};
 
-    Weapons::Arsenal& Arsenal();              ///< of the campaign run, else the weapon's own
+    Weapons::Arsenal& Arsenal(); ///< of the campaign run, else the weapon's own
     CuttingBeam& Beam() const { return *beam; }
     bool BeamActive() const { return IsActive() && mode == Mode::CuttingBeam && Firing; }
     float MissileRechargeFraction() const { return missileRecharge; }
@@ -71,7 +71,8 @@ public:
 
     // Shots of other pilots: they carve this machine's level, spare its enemies and hurt nobody. Broken data fires nothing.
     void RemoteBolt(Vec3 muzzle, Vec3 direction, float craterScale, bool pierces, int level, SceneObject* shooter);
-    MissileProjectile* RemoteMissile(int kind, Gameplay::VoxelDroneAI* target, SceneObject* shooter, Vec3 muzzle, Vec3 direction, Vec3 inheritVelocity);
+    MissileProjectile* RemoteMissile(int kind, Gameplay::VoxelDroneAI* target, SceneObject* shooter, Vec3 muzzle, Vec3 direction,
+                                     Vec3 inheritVelocity);
     void RemoteRail(Vec3 muzzle, Vec3 direction);
 
     /// The drone that a homing missile would lock on to, seen from there; or the nearest visible one in a cone.
@@ -104,6 +105,7 @@ private:
     Vec3 AimPoint(Vec3 muzzle);
     void HoldFire();
     void FireGuns();
+    float ShotInterval();
     void HoldArc();
     void HoldBeam();
     void FirePlasma();
@@ -135,7 +137,7 @@ private:
     float missileRecharge = 0; ///< 0..1
     bool leftNext = false;     ///< barrels take turns
     bool secondary = false;
-    bool waitRelease = false;  ///< triggers do nothing until both were let go
+    bool waitRelease = false; ///< triggers do nothing until both were let go
 };
 
 } // namespace Korvane::Weapons

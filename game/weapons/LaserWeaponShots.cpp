@@ -74,7 +74,7 @@ void LaserWeapon::FireGuns()
         beam->Release();
 
     if (gunFires && gun != GunType::Arc && Time::Now() >= nextFire) {
-        const float interval = gun == GunType::Rail ? RailDriver::Interval : plasma[Arsenal().PlasmaLevel - 1].profile.fireInterval * (Arsenal().Quad ? QuadInterval : 1);
+        const float interval = ShotInterval();
         // Steady over frames of any length, but a long frame is not followed by a burst.
         nextFire = (Time::Now() < nextFire + interval ? nextFire : Time::Now()) + interval;
         gun == GunType::Rail ? FireRail() : FirePlasma();
@@ -83,6 +83,14 @@ void LaserWeapon::FireGuns()
         nextMissile = Time::Now() + missileInterval;
         FireMissile();
     }
+}
+
+float LaserWeapon::ShotInterval()
+{
+    const Weapons::Arsenal& owned = Arsenal();
+    if (owned.Gun == GunType::Rail)
+        return RailDriver::Interval;
+    return plasma[owned.PlasmaLevel - 1].profile.fireInterval * (owned.Quad ? QuadInterval : 1);
 }
 
 void LaserWeapon::HoldArc()
@@ -217,7 +225,8 @@ void LaserWeapon::RemoteBolt(Vec3 muzzle, Vec3 direction, float craterScale, boo
     bolt.MakeCosmetic(shooter);
 }
 
-MissileProjectile* LaserWeapon::RemoteMissile(int kind, Gameplay::VoxelDroneAI* target, SceneObject* shooter, Vec3 muzzle, Vec3 direction, Vec3 inheritVelocity)
+MissileProjectile* LaserWeapon::RemoteMissile(int kind, Gameplay::VoxelDroneAI* target, SceneObject* shooter, Vec3 muzzle,
+                                              Vec3 direction, Vec3 inheritVelocity)
 {
     if (!IsSane(muzzle) || !IsSane(direction) || !IsSane(inheritVelocity))
         return nullptr;

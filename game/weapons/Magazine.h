@@ -7,8 +7,7 @@
 namespace Korvane::Weapons {
 
 /// Projectiles of one kind, which fly again and again: a new one is made only while all others are in the air.
-template <class Projectile, class Profile>
-class Magazine {
+template <class Projectile, class Profile> class Magazine {
 public:
     Profile profile;
 

@@ -20,7 +20,9 @@ BoltProfile FirstPlasma()
 
 BoltProfile PlasmaOfLevel(int level, const BoltProfile& first)
 {
-    struct Level { float shotsPerSecond, speed, craterRadius; };
+    struct Level {
+        float shotsPerSecond, speed, craterRadius;
+    };
     static constexpr Level Levels[] = {{6, 90, 1.1f}, {7, 105, 1.2f}, {8, 120, 1.3f}, {9, 135, 1.4f}};
 
     BoltProfile bolt = first;
@@ -51,13 +53,16 @@ MissileProfile MissileOfType(MissileType type, const MissileProfile& concussion)
     MissileProfile made = concussion;
     made.kind = type;
     switch (type) {
-    case MissileType::Concussion: break;
+    case MissileType::Concussion:
+        break;
     case MissileType::Homing:
         made.turnRate = 140;
         made.maxSpeed = 55;
         made.life = 5;
         break;
-    case MissileType::Cluster: made.craterRadius = 1.8f; break;
+    case MissileType::Cluster:
+        made.craterRadius = 1.8f;
+        break;
     case MissileType::Guided:
         made.launchSpeed = 24;
         made.maxSpeed = 30;
