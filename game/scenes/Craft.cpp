@@ -26,7 +26,7 @@ Light& AddHeadlight(SceneObject& cockpit)
     lamp.Pose().SetLocalPose(Place, LookRotation(MeetsTheCrosshair - Place));
     auto& light = lamp.Add<SpotLight>();
     light.color = {1, 0.84f, 0.64f, 1};
-    light.intensity = 88;
+    light.intensity = 52;
     light.range = 70; // so far that walls between lamp and eye don't matter
     light.innerAngle = 0;
     light.outerAngle = 60;
