@@ -41,7 +41,6 @@ void LaserWeapon::Created()
 
 void LaserWeapon::Started()
 {
-    shipBody = Object().GetInParents<MovingBody>();
     ship = Object().GetInParents<Flight::ShipFlightController>();
     map = Object().Get<Gameplay::NavRadar>();
     Missiles = startMissiles;

@@ -1,6 +1,5 @@
 #pragma once
 #include "engine/core/Component.h"
-#include "engine/physics/Bodies.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "game/Korvane.h"
@@ -128,7 +127,6 @@ private:
     Ref<CuttingBeam> beam;
     Ref<SceneObject> effects; ///< what is in the air doesn't move with the craft
     Ref<PointLight> muzzleLight;
-    Ref<MovingBody> shipBody;
     Ref<Flight::ShipFlightController> ship;
     Ref<Gameplay::NavRadar> map;
     Ref<Gameplay::VoxelDroneAI> lockTarget;

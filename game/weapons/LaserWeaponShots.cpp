@@ -161,7 +161,7 @@ void LaserWeapon::FireMissile()
     LastMissileTime = Time::Now();
 
     const Vec3 muzzle = SafeMuzzle(missileMuzzle), direction = Normalised(AimPoint(muzzle) - muzzle);
-    const Vec3 inherited = shipBody ? shipBody->Velocity() : Zero;
+    const Vec3 inherited = ship ? ship->Velocity() : Zero;
     Gameplay::VoxelDroneAI* target = type == MissileType::Homing ? LockTarget() : nullptr;
     MissileProjectile& shot = Launch(static_cast<int>(type));
     if (type == MissileType::Cluster)
