@@ -3,6 +3,7 @@
 #include "engine/render/GraphicsDevice.h"
 
 #include <epoxy/gl.h>
+#include <glm/gtc/matrix_transform.hpp>
 #include <utility>
 
 namespace Engine {
@@ -38,6 +39,7 @@ bool IsSpecial(const CellVertex& corner)
 void CellPainter::Open(GraphicsDevice& with)
 {
     device = &with;
+    canOffset = epoxy_is_desktop_gl() || epoxy_gl_version() >= 32;
     glGenVertexArrays(1, &layout);
     MakeRoom(FirstSize);
 }
@@ -46,6 +48,7 @@ void CellPainter::Close()
 {
     glDeleteVertexArrays(1, &layout);
     glDeleteBuffers(1, &buffer);
+    shadowMaps.Close();
     layout = buffer = 0;
     copies.clear();
     space.Clear();
@@ -67,20 +70,38 @@ void CellPainter::MakeRoom(uint32_t vertices)
     glBindVertexArray(layout);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, device->QuadIndices());
     glEnableVertexAttribArray(0);
-    glVertexAttribIPointer(0, 4, GL_UNSIGNED_SHORT, sizeof(CellVertex), reinterpret_cast<const void*>(offsetof(CellVertex, x)));
     glEnableVertexAttribArray(1);
-    glVertexAttribIPointer(1, 3, GL_UNSIGNED_INT, sizeof(CellVertex), reinterpret_cast<const void*>(offsetof(CellVertex, color)));
+    ReadFrom(0);
+}
+
+/// Index 0 means this vertex from now on.
+void CellPainter::ReadFrom(uint32_t vertex)
+{
+    const auto* first = reinterpret_cast<const std::byte*>(static_cast<uintptr_t>(vertex) * sizeof(CellVertex));
+    glVertexAttribIPointer(0, 4, GL_UNSIGNED_SHORT, sizeof(CellVertex), first + offsetof(CellVertex, x));
+    glVertexAttribIPointer(1, 3, GL_UNSIGNED_INT, sizeof(CellVertex), first + offsetof(CellVertex, color));
+}
+
+void CellPainter::DrawQuads(uint32_t first, uint32_t vertices)
+{
+    const auto indices = static_cast<GLsizei>(vertices / 4 * 6);
+    if (canOffset)
+        return glDrawElementsBaseVertex(GL_TRIANGLES, indices, GL_UNSIGNED_SHORT, nullptr, static_cast<GLint>(first));
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
+    ReadFrom(first);
+    glDrawElements(GL_TRIANGLES, indices, GL_UNSIGNED_SHORT, nullptr);
 }
 
 void CellPainter::Prepare(const CellPicture& picture, const FrameDescription& frame)
 {
     if (++frames % FramesBetweenTidying == 0)
         Tidy();
+    hasShadows = picture.hasShadows;
     for (const CellPicture::Chunk& chunk : picture.chunks)
         Upload(chunk.faces);
 
     for (auto& [shader, set] : programs)
-        if (std::string now = GraphicsDevice::Whens(*shader, frame); now != set.whens)
+        if (std::string now = Whens(*shader, frame); now != set.whens)
             set = {std::move(now)};
 
     lamps.clear();
@@ -94,6 +115,34 @@ void CellPainter::Prepare(const CellPicture& picture, const FrameDescription& fr
         const float edge = spot ? 1 / std::max(lamp.cosInner - lamp.cosOuter, 1e-3f) : 0;
         lamps.push_back({Vec4(lamp.position, 1 / (lamp.range * lamp.range)), Vec4(lamp.light, edge),
                          Vec4(lamp.direction, spot ? -lamp.cosOuter * edge : 1)});
+    }
+
+    if (hasShadows)
+        DrawShadows(picture, frame);
+}
+
+void CellPainter::DrawShadows(const CellPicture& picture, const FrameDescription& frame)
+{
+    static const ShaderFile* depth = ShaderFile::Find("CellDepth");
+    shadowMaps.Open(*device);
+    GpuProgram& program = device->Program(*depth, "#define CELLS\n#define DEPTH_ONLY\n");
+    const int pose = program.Uniform("CellPose");
+    for (int map = 0; map < CellPicture::ShadowMaps; ++map) {
+        const CellPicture::Shadow& shadow = picture.shadows[map];
+        if (shadow.view < 0)
+            continue;
+        shadowMaps.Begin(map, shadow);
+        device->Use(program, frame, shadow.view);
+        glBindVertexArray(layout);
+        for (uint32_t i = picture.views[shadow.view].first; i < picture.views[shadow.view].end; ++i) {
+            const CellPicture::Chunk& chunk = picture.chunks[i];
+            const Copy& copy = copies[chunk.faces.get()];
+            glUniformMatrix4fv(pose, 1, GL_FALSE, &picture.bodies[chunk.body].toWorld[0].x);
+            DrawFaces(chunk.far ? copy.farPlain : copy.nearPlain, chunk.facing);
+            DrawFaces(chunk.far ? copy.farSpecial : copy.nearSpecial, chunk.facing);
+        }
+        device->DrawDepth(frame, shadow.view);
+        shadowMaps.End();
     }
 }
 
@@ -144,12 +193,17 @@ void CellPainter::Tidy()
     });
 }
 
+std::string CellPainter::Whens(const ShaderFile& shader, const FrameDescription& frame) const
+{
+    return GraphicsDevice::Whens(shader, frame) + (hasShadows ? "#define SHADOWS\n" : "");
+}
+
 const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const FrameDescription& frame, int number)
 {
     static_assert(std::size(Cookbook) == Recipes && Cookbook[Recipes - 1].points == CellPicture::MostPoints && Cookbook[Recipes - 1].spots == CellPicture::MostSpots);
     const auto [set, isNew] = programs.try_emplace(&shader);
     if (isNew)
-        set->second.whens = GraphicsDevice::Whens(shader, frame);
+        set->second.whens = Whens(shader, frame);
     Program& made = set->second.made[number];
     if (made.program)
         return made;
@@ -160,6 +214,9 @@ const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const Fr
     made.values = made.program->Uniform("Values");
     made.points = made.program->Uniform("PointLamps");
     made.spots = made.program->Uniform("SpotLamps");
+    made.shadows = made.program->Uniform("SpotShadows");
+    made.layers = made.program->Uniform("SpotLayers");
+    made.offsets = made.program->Uniform("SpotOffsets");
     return made;
 }
 
@@ -174,7 +231,7 @@ void CellPainter::GetReady(const FrameDescription& frame, int view)
                 constexpr Mat4 Nowhere{0};
                 device->Use(*program.program, frame, view);
                 glUniformMatrix4fv(program.pose, 1, GL_FALSE, &Nowhere[0].x);
-                glDrawElementsBaseVertex(GL_TRIANGLES, 6, GL_UNSIGNED_SHORT, nullptr, 0);
+                DrawQuads(0, 4);
                 return;
             }
 }
@@ -218,6 +275,24 @@ struct CellPainter::Pen {
         glUniform4fv(program->points, recipe.points * 2, &points[0].x);
         if (recipe.spots)
             glUniform4fv(program->spots, recipe.spots * 3, &spots[0].x);
+        if (program->shadows >= 0)
+            Shade(by, recipe.spots);
+    }
+
+    void Shade(const CellPicture::Lamps& by, int spots)
+    {
+        std::array<Mat4, CellPicture::MostSpots> toMap{};
+        Vec4 layers{-1}, offsets{0};
+        for (int i = 0; i < by.spotCount; ++i)
+            if (by.shadows[i] >= 0) {
+                static const Mat4 toTexture = glm::scale(glm::translate(Mat4{1}, Vec3(0.5f, 0.5f, 0)), Vec3(0.5f, 0.5f, 1));
+                toMap[i] = toTexture * picture.shadows[by.shadows[i]].toMap;
+                layers[i] = by.shadows[i];
+                offsets[i] = picture.shadows[by.shadows[i]].offset;
+            }
+        glUniformMatrix4fv(program->shadows, spots, GL_FALSE, &toMap[0][0].x);
+        glUniform4fv(program->layers, 1, &layers.x);
+        glUniform4fv(program->offsets, 1, &offsets.x);
     }
 };
 
@@ -255,7 +330,7 @@ void CellPainter::DrawFaces(const Faces& faces, uint8_t facing)
             ++to;
         for (uint32_t first = faces.starts[from], end = faces.starts[to]; first < end;) {
             const uint32_t count = std::min<uint32_t>(end - first, GpuStore::QuadsPerCall * 4);
-            glDrawElementsBaseVertex(GL_TRIANGLES, static_cast<GLsizei>(count / 4 * 6), GL_UNSIGNED_SHORT, nullptr, static_cast<GLint>(first));
+            DrawQuads(first, count);
             first += count;
         }
         from = to;

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/render/CellPicture.h"
+#include "engine/render/ShadowMaps.h"
 #include "engine/render/VertexSpace.h"
 
 #include <unordered_map>
@@ -32,11 +33,11 @@ private:
     /// Where a program wants its values.
     struct Program {
         GpuProgram* program = nullptr;
-        int pose, values, points, spots;
+        int pose, values, points, spots, shadows, layers, offsets;
     };
     static constexpr int Recipes = 11;
     struct Programs {
-        std::string whens; ///< what this frame asks of the shader
+        std::string whens; ///< what this frame asks of the shader (see `Whens`)
         std::array<Program, Recipes> made;
     };
     struct Pen;
@@ -45,14 +46,21 @@ private:
     Faces Sort(const CellFaces& from, bool special, uint32_t first);
     void MakeRoom(uint32_t vertices);
     void Tidy();
-    static void DrawFaces(const Faces& faces, uint8_t facing);
+    std::string Whens(const ShaderFile& shader, const FrameDescription& frame) const;
+    void DrawShadows(const CellPicture& picture, const FrameDescription& frame);
+    void ReadFrom(uint32_t vertex);
+    void DrawQuads(uint32_t first, uint32_t vertices);
+    void DrawFaces(const Faces& faces, uint8_t facing);
     const Program& Make(const ShaderFile& shader, const FrameDescription& frame, int recipe);
     void GetReady(const FrameDescription& frame, int view);
 
     GraphicsDevice* device = nullptr;
     uint32_t buffer = 0, layout = 0;
+    bool canOffset = true; ///< phones can't draw from the middle of a buffer
     VertexSpace space;
     std::unordered_map<const CellChunk*, Copy> copies;
+    ShadowMaps shadowMaps;
+    bool hasShadows = false;
     int frames = 0;
     std::map<const ShaderFile*, Programs> programs;
     std::vector<std::array<Vec4, 3>> lamps; ///< of this frame, as the shader reads them

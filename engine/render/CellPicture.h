@@ -7,6 +7,7 @@ namespace Engine {
 /// The cells of one frame, ready to be drawn in order. The game's side writes it, OpenGL's thread reads it.
 struct CellPicture {
     static constexpr int MostPoints = 8, MostPointsFar = 3, MostSpots = 4;
+    static constexpr int ShadowMaps = 3, ShadowSize = 2048;
 
     /// One grid: where it lies and what its shader wants to know.
     struct Body {
@@ -19,6 +20,7 @@ struct CellPicture {
         uint8_t pointCount = 0, spotCount = 0;
         std::array<uint16_t, MostPoints> points{};
         std::array<uint16_t, MostSpots> spots{}; ///< all that have a direction, suns among them
+        std::array<int8_t, MostSpots> shadows{}; ///< the map of each, or −1
         bool operator==(const Lamps&) const = default;
     };
     struct Chunk {
@@ -30,12 +32,22 @@ struct CellPicture {
         Lamps lamps;
     };
 
+    /// A shadow map, and what of it must be drawn in this frame.
+    struct Shadow {
+        Mat4 toMap{1};    ///< from the world, −1..1 both ways
+        float offset = 0; ///< metres in front of a surface where its shadow is looked up: it must not shade itself
+        int view = -1;    ///< −1: it stands as it is
+        Int2 from{0}, to{0}; ///< pixels
+    };
+
+    std::array<Shadow, ShadowMaps> shadows;
+    bool hasShadows = false;
     std::vector<Body> bodies;
     std::vector<Chunk> chunks;
     std::vector<BatchRange> views; ///< the chunks of each view, near ones first
     std::vector<Vec4> table;
 
-    void Clear() { bodies.clear(), chunks.clear(), views.clear(), table.clear(); }
+    void Clear() { bodies.clear(), chunks.clear(), views.clear(), table.clear(), shadows = {}, hasShadows = false; }
 };
 
 } // namespace Engine

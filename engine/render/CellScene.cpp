@@ -45,6 +45,8 @@ void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
         if (frame.lamps[i].kind == LampDescription::Kind::Sun)
             suns.push_back(static_cast<uint16_t>(i));
 
+    shadows.Describe(frame, picture);
+
     looks.clear();
     for (const CellRenderer* grid : grids)
         looks.push_back(Describe(*grid, picture));
@@ -88,6 +90,8 @@ void CellScene::FollowWalls()
     std::vector<CellRenderer*> settled;
     for (CellRenderer* grid : grids) {
         const std::vector<CellRenderer::CellBox> renewed = std::exchange(grid->renewed, {});
+        for (const auto& box : renewed)
+            shadows.Changed(Bounds{Vec3(box.min) * grid->cellSize, Vec3(box.end) * grid->cellSize}.Transformed(grid->Pose().ToWorld()));
         if (!grid->solid || Breadth(*grid) < WallSize)
             continue;
         const auto [known, isNew] = standing.try_emplace(grid->Number());
@@ -163,7 +167,7 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         chunk.faces = grid.faces[grid.ChunkIndex(seen.chunk)];
         chunk.body = seen.body;
         chunk.facing = seen.facing;
-        chunk.far = distant && !chunk.faces->far.vertices.empty();
+        chunk.far = (distant || view.castersOnly) && !chunk.faces->far.vertices.empty();
         chunk.plain = looks[seen.body].plain && std::none_of(looks[seen.body].spots.begin(), looks[seen.body].spots.end(), [&](Vec4 spot) {
             return seen.box.SquaredDistance(Vec3(spot)) < spot.w * spot.w;
         });
@@ -180,15 +184,19 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
 CellPicture::Lamps CellScene::Light(const FrameDescription& frame, const Bounds& box, int mostPoints) const
 {
     CellPicture::Lamps lamps;
+    const auto addSpot = [&](uint16_t spot) {
+        if (lamps.spotCount < CellPicture::MostSpots) {
+            lamps.shadows[lamps.spotCount] = static_cast<int8_t>(shadows.MapFor(frame.lamps[spot], box));
+            lamps.spots[lamps.spotCount++] = spot;
+        }
+    };
     for (const uint16_t sun : suns)
-        if (lamps.spotCount < CellPicture::MostSpots)
-            lamps.spots[lamps.spotCount++] = sun;
+        addSpot(sun);
     std::array<uint16_t, CellPicture::MostPoints + CellPicture::MostSpots> chosen;
     const int count = light.Choose(box, chosen);
     for (int i = 0; i < count; ++i) {
         if (frame.lamps[chosen[i]].kind == LampDescription::Kind::Spot) {
-            if (lamps.spotCount < CellPicture::MostSpots)
-                lamps.spots[lamps.spotCount++] = chosen[i];
+            addSpot(chosen[i]);
         } else if (lamps.pointCount < mostPoints) {
             lamps.points[lamps.pointCount++] = chosen[i];
         }

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/render/CellPicture.h"
 #include "engine/render/Lamplight.h"
+#include "engine/render/ShadowPlan.h"
 #include "engine/render/Sight.h"
 
 #include <unordered_map>
@@ -51,6 +52,7 @@ private:
 
     AirMap air;
     Lamplight light;
+    ShadowPlan shadows;
     std::vector<Sight> sights;
     std::unordered_map<uint32_t, Standing> standing; ///< by the renderer's number
     uint32_t frames = 0;

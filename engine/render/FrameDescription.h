@@ -83,6 +83,8 @@ struct ViewDescription {
     BatchRange opaque, sky, transparent, soft, additive, overlay;
     Bounds softArea;                    ///< of the picture that soft things cover, −1..1
 
+    /// Sets the place, the directions, all matrices and the planes.
+    void Aim(Vec3 from, Quat turn, const Mat4& by);
     bool Sees(const Bounds& box) const;
 };
 

@@ -254,14 +254,4 @@ uint32_t FrameWriter::Send(Texture& texture)
     return texture.Twin().Id();
 }
 
-bool ViewDescription::Sees(const Bounds& box) const
-{
-    for (const Vec4& plane : planes) {
-        const Vec3 nearest = glm::mix(box.min, box.max, glm::greaterThan(Vec3(plane), Vec3{0}));
-        if (glm::dot(Vec3(plane), nearest) + plane.w < 0)
-            return false;
-    }
-    return true;
-}
-
 } // namespace Engine

@@ -18,12 +18,6 @@ constexpr float FaintestLamp = 0.001f;
 
 float Milliseconds(double since) { return static_cast<float>(Time::Real() - since) * 1000; }
 
-std::array<Vec4, 6> Planes(const Mat4& viewProjection)
-{
-    const Mat4 rows = glm::transpose(viewProjection); // depth runs from w (near) to 0 (far)
-    return {rows[3] + rows[0], rows[3] - rows[0], rows[3] + rows[1], rows[3] - rows[1], rows[3] - rows[2], rows[2]};
-}
-
 } // namespace
 
 RenderWorld& RenderWorld::The()
@@ -83,14 +77,8 @@ void RenderWorld::DescribeCameras(FrameDescription& frame)
     std::sort(cameras.begin(), cameras.end(), [](const Camera* a, const Camera* b) { return std::pair(a->order, a->Number()) < std::pair(b->order, b->Number()); });
     frame.views.clear();
     for (const Camera* camera : cameras) {
-        const Transform& pose = camera->Pose();
         ViewDescription& view = frame.views.emplace_back();
-        view.position = pose.Position();
-        view.right = pose.Right(), view.up = pose.Up(), view.forward = pose.Forward();
-        view.view = camera->View();
-        view.projection = camera->Projection();
-        view.viewProjection = view.projection * view.view;
-        view.planes = Planes(view.viewProjection);
+        view.Aim(camera->Pose().Position(), camera->Pose().Rotation(), camera->Projection());
         view.nearest = camera->nearest;
         view.farthest = camera->farthest;
         view.mask = camera->mask;

@@ -44,6 +44,22 @@ float CellSmoothness() { return float(CellLook.z >> 24u) * (1.0 / 255.0); }
 uniform vec4 PointLamps[2 * POINTS];
 #if SPOTS > 0
 uniform vec4 SpotLamps[3 * SPOTS]; // suns too
+#ifdef SHADOWS
+uniform highp sampler2DArrayShadow ShadowMaps;
+uniform mat4 SpotShadows[SPOTS]; // from the world into the spot's map
+uniform vec4 SpotLayers;         // which map that is; below 0: none
+uniform vec4 SpotOffsets;        // metres in front of a surface where it is looked up
+#endif
+
+float InLight(int spot)
+{
+#ifdef SHADOWS
+    vec4 at = SpotShadows[spot] * vec4(SurfacePlace + SurfaceNormal * SpotOffsets[spot], 1.0);
+    return SpotLayers[spot] < 0.0 ? 1.0 : texture(ShadowMaps, vec4(at.xy / at.w, SpotLayers[spot], at.z / at.w));
+#else
+    return 1.0;
+#endif
+}
 #endif
 
 void AddAllLamps()
@@ -52,7 +68,7 @@ void AddAllLamps()
         AddPoint(PointLamps[2 * i], PointLamps[2 * i + 1]);
 #if SPOTS > 0
     for (int i = 0; i < SPOTS; ++i)
-        AddLamp(SpotLamps[3 * i], SpotLamps[3 * i + 1], SpotLamps[3 * i + 2]);
+        AddLamp(SpotLamps[3 * i], SpotLamps[3 * i + 1] * vec4(vec3(InLight(i)), 1.0), SpotLamps[3 * i + 2]);
 #endif
 }
 

@@ -1,0 +1,199 @@
+#include "engine/render/ShadowPlan.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/render/Renderer.h"
+#include "engine/render/ShaderFile.h"
+
+namespace Engine {
+namespace {
+
+constexpr float Nearest = 0.3f;      ///< metres in front of a spot, where its own lamp is
+constexpr float SmallestCaster = 1;  ///< metres; what is smaller throws no shadow that one would miss
+constexpr float SunReach[] = {24, 90, 360}; ///< metres that each map of a sun covers around its middle
+constexpr float SunDepth = 500;      ///< metres toward the sun and away from it
+constexpr float SunStep = 0.25f;     ///< share of its reach that the eye may leave the middle of a map
+
+/// Depth is reversed: 1 in front, 0 infinitely far away.
+Mat4 SpotProjection(float cosHalfAngle)
+{
+    const float cosine = std::clamp(cosHalfAngle, 0.05f, 0.9999f), scale = cosine / std::sqrt(1 - cosine * cosine);
+    Mat4 m{0};
+    m[0][0] = m[1][1] = scale;
+    m[2][3] = 1;
+    m[3][2] = Nearest;
+    return m;
+}
+
+Mat4 SunProjection(float reach)
+{
+    Mat4 m{1};
+    m[0][0] = m[1][1] = 1 / reach;
+    m[2][2] = -0.5f / SunDepth;
+    m[3][2] = 1;
+    return m;
+}
+
+} // namespace
+
+void ShadowPlan::Describe(FrameDescription& frame, CellPicture& picture)
+{
+    Assign(frame);
+    if (std::none_of(maps.begin(), maps.end(), [](const Map& map) { return map.lamp != 0; })) {
+        changes.clear();
+        casters.clear();
+        return;
+    }
+    picture.hasShadows = true;
+    FollowCasters();
+    for (Map& map : maps)
+        for (const Bounds& place : changes)
+            if (map.lamp)
+                Touch(map, place);
+    changes.clear();
+
+    for (size_t i = 0; i < maps.size(); ++i) {
+        Map& map = maps[i];
+        picture.shadows[i].toMap = map.view.viewProjection;
+        picture.shadows[i].offset = map.offset;
+        if (!map.lamp || map.stale.IsEmpty())
+            continue;
+        ViewDescription view = map.view;
+        const Mat4 rows = glm::transpose(view.viewProjection);
+        view.planes[0] = rows[0] - rows[3] * map.stale.from.x;
+        view.planes[1] = rows[3] * map.stale.to.x - rows[0];
+        view.planes[2] = rows[1] - rows[3] * map.stale.from.y;
+        view.planes[3] = rows[3] * map.stale.to.y - rows[1];
+        const auto pixel = [](Vec2 at) { return (at * 0.5f + 0.5f) * static_cast<float>(CellPicture::ShadowSize); };
+        picture.shadows[i].from = glm::max(Int2(glm::floor(pixel(map.stale.from))), Int2(0));
+        picture.shadows[i].to = glm::min(Int2(glm::ceil(pixel(map.stale.to))), Int2(CellPicture::ShadowSize));
+        picture.shadows[i].view = static_cast<int>(std::count_if(frame.views.begin(), frame.views.end(), [](auto& v) { return v.castersOnly; }));
+        frame.views.insert(frame.views.begin() + picture.shadows[i].view, view);
+        map.stale = {};
+    }
+}
+
+void ShadowPlan::Assign(const FrameDescription& frame)
+{
+    std::vector<const LampDescription*> asking;
+    for (const LampDescription& lamp : frame.lamps)
+        if (lamp.shadows && lamp.kind != LampDescription::Kind::Point)
+            asking.push_back(&lamp);
+    const auto found = std::find_if(asking.begin(), asking.end(), [](auto* lamp) { return lamp->kind == LampDescription::Kind::Sun; });
+    const bool hasSun = found != asking.end() && !frame.views.empty();
+    if (std::exchange(sun, hasSun) != hasSun)
+        maps = {};
+    if (hasSun) {
+        AimSun(**found, frame.views.back().position);
+        return;
+    }
+    // A lamp keeps its map, also while it flickers, until another one asks for it.
+    std::vector<Map*> free;
+    for (Map& map : maps) {
+        const auto mine = std::find_if(asking.begin(), asking.end(), [&](auto* lamp) { return lamp->id == map.lamp; });
+        if (mine == asking.end()) {
+            free.push_back(&map);
+            continue;
+        }
+        AimSpot(map, **mine);
+        asking.erase(mine);
+    }
+    for (size_t i = 0; i < std::min(asking.size(), free.size()); ++i)
+        AimSpot(*free[i], *asking[i]);
+}
+
+void ShadowPlan::AimSpot(Map& map, const LampDescription& lamp)
+{
+    Aim(map, lamp.id, lamp.position, LookRotation(lamp.direction), SpotProjection(lamp.cosOuter), lamp.range / 3);
+    map.view.planes[5] = Vec4(-lamp.direction, glm::dot(lamp.direction, lamp.position) + lamp.range);
+}
+
+void ShadowPlan::AimSun(const LampDescription& lamp, Vec3 eye)
+{
+    const Quat turn = LookRotation(lamp.direction);
+    for (size_t i = 0; i < maps.size(); ++i) {
+        const Vec3 middle = maps[i].view.position + lamp.direction * SunDepth;
+        const bool stays = maps[i].lamp == lamp.id && glm::distance(middle, eye) < SunReach[i] * SunStep;
+        if (!stays)
+            return Aim(maps[i], lamp.id, eye - lamp.direction * SunDepth, turn, SunProjection(SunReach[i]), SunReach[i]); // the next one in the next frame
+    }
+}
+
+/// `widest`: metres from the middle of the map to its edge, there where most of its shadows fall.
+void ShadowPlan::Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& projection, float widest)
+{
+    constexpr float Pixels = 3;
+    ViewDescription view;
+    view.castersOnly = true;
+    view.nearest = Nearest;
+    view.Aim(from, turn, projection);
+    if (map.lamp != lamp || view.viewProjection != map.view.viewProjection)
+        map.stale = {Vec2(-1), Vec2(1)};
+    map.lamp = lamp;
+    map.view = view;
+    map.offset = std::max(Pixels * widest / CellPicture::ShadowSize, 0.05f);
+}
+
+void ShadowPlan::FollowCasters()
+{
+    ++frames;
+    for (const Renderer* renderer : Renderer::All()) {
+        if (!renderer->castsShadows || !renderer->IsActive() || renderer->IsCondemned() || !renderer->material || !renderer->material->File() ||
+            renderer->material->File()->queue != ShaderFile::Queue::Opaque)
+            continue;
+        const Bounds place = renderer->WorldBounds();
+        const Vec3 size = place.Size();
+        if (std::max({size.x, size.y, size.z}) < SmallestCaster)
+            continue;
+        const auto [known, isNew] = casters.try_emplace(renderer->Number(), Caster{place, frames});
+        Caster& caster = known->second;
+        caster.seenIn = frames;
+        if (!isNew && caster.place.min == place.min && caster.place.max == place.max)
+            continue;
+        Changed(caster.place);
+        Changed(place);
+        caster.place = place;
+    }
+    std::erase_if(casters, [&](auto& entry) {
+        const bool gone = entry.second.seenIn != frames;
+        if (gone)
+            Changed(entry.second.place);
+        return gone;
+    });
+}
+
+void ShadowPlan::Touch(Map& map, const Bounds& place)
+{
+    if (!map.view.Sees(place))
+        return;
+    Area area;
+    for (int corner = 0; corner < 8; ++corner) {
+        const Vec3 at(corner & 1 ? place.max.x : place.min.x, corner & 2 ? place.max.y : place.min.y, corner & 4 ? place.max.z : place.min.z);
+        const Vec4 clip = map.view.viewProjection * Vec4(at, 1);
+        if (clip.w < Nearest) {
+            map.stale = {Vec2(-1), Vec2(1)};
+            return;
+        }
+        area.from = glm::min(area.from, Vec2(clip) / clip.w);
+        area.to = glm::max(area.to, Vec2(clip) / clip.w);
+    }
+    map.stale.from = glm::min(map.stale.from, glm::max(area.from, Vec2(-1)));
+    map.stale.to = glm::max(map.stale.to, glm::min(area.to, Vec2(1)));
+}
+
+int ShadowPlan::MapFor(const LampDescription& lamp, const Bounds& box) const
+{
+    if (!lamp.shadows)
+        return -1;
+    for (size_t i = 0; i < maps.size(); ++i) {
+        if (maps[i].lamp != lamp.id)
+            continue;
+        if (lamp.kind != LampDescription::Kind::Sun)
+            return static_cast<int>(i);
+        const Vec3 at = Vec3(maps[i].view.viewProjection * Vec4(box.Centre(), 1));
+        if (std::max(std::abs(at.x), std::abs(at.y)) + glm::length(box.HalfSize()) / SunReach[i] < 1)
+            return static_cast<int>(i);
+    }
+    return -1;
+}
+
+} // namespace Engine

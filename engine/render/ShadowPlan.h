@@ -1,0 +1,52 @@
+#pragma once
+#include "engine/render/CellPicture.h"
+
+#include <unordered_map>
+
+namespace Engine {
+
+/// Which lamps throw shadows, and what must be drawn for them. A map is drawn once; after that only the part of it where
+/// something moved or was carved.
+///
+/// There are three maps: for as many spots, or for one sun, whose maps lie about the eye, each over a larger area.
+class ShadowPlan {
+public:
+    /// Something has another shape here than in the frame before.
+    void Changed(const Bounds& place) { changes.push_back(place); }
+    /// Adds a view to the frame for each map that has something to draw.
+    void Describe(FrameDescription& frame, CellPicture& picture);
+    /// The map in which to look for a lamp's shadows on a box, or −1.
+    int MapFor(const LampDescription& lamp, const Bounds& box) const;
+
+private:
+    /// A part of a map, −1..1 both ways.
+    struct Area {
+        Vec2 from{1}, to{-1};
+        bool IsEmpty() const { return from.x >= to.x || from.y >= to.y; }
+    };
+    struct Map {
+        uint32_t lamp = 0; ///< its id; 0: none
+        ViewDescription view;
+        float offset = 0;
+        Area stale;
+    };
+    struct Caster {
+        Bounds place;
+        uint32_t seenIn;
+    };
+
+    void Assign(const FrameDescription& frame);
+    void AimSpot(Map& map, const LampDescription& lamp);
+    void AimSun(const LampDescription& lamp, Vec3 eye);
+    void Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& projection, float widest);
+    void FollowCasters();
+    void Touch(Map& map, const Bounds& place);
+
+    std::array<Map, CellPicture::ShadowMaps> maps;
+    std::unordered_map<uint32_t, Caster> casters; ///< by the renderer's number
+    std::vector<Bounds> changes;
+    uint32_t frames = 0;
+    bool sun = false;
+};
+
+} // namespace Engine

@@ -1,0 +1,164 @@
+#include "engine/core/Random.h"
+#include "engine/core/SceneObject.h"
+#include "engine/core/Scenes.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
+#include "engine/render/CellRenderer.h"
+#include "engine/render/Light.h"
+#include "engine/render/RenderWorld.h"
+#include "game/voxels/VoxelWorld.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+
+using namespace Engine;
+using namespace Korvane::Voxels;
+
+namespace {
+
+VoxelWorld& World(Int3 cells, bool outsideSolid, const char* name)
+{
+    auto& world = SceneObject::Create(name).Add<VoxelWorld>();
+    world.Init(cells, Connectivity::None, outsideSolid);
+    world.AmbientOcclusion = world.GreedyMeshing = true;
+    return world;
+}
+
+void Fill(VoxelWorld& world, Int3 from, Int3 to, VoxelType type)
+{
+    from = glm::max(from, Int3(0)), to = glm::min(to, world.Dims);
+    for (int z = from.z; z < to.z; ++z)
+        for (int y = from.y; y < to.y; ++y)
+            for (int x = from.x; x < to.x; ++x)
+                world.SetRaw(x, y, z, type);
+}
+
+void Finish(VoxelWorld& world)
+{
+    world.MarkAllDirty();
+    world.RebuildDirtyNow();
+}
+
+Camera& Eye(Vec3 at, Vec3 toward)
+{
+    auto& camera = SceneObject::Create("Eye").Add<Camera>();
+    camera.main = true;
+    camera.Pose().SetPose(at, LookRotation(toward - at));
+    return camera;
+}
+
+/// Pixels whose colours differ visibly.
+int Different(const Picture& a, const Picture& b)
+{
+    int count = 0;
+    for (size_t i = 0; i < a.pixels.size(); i += 4)
+        count += std::abs(a.pixels[i] - b.pixels[i]) > 6 || std::abs(a.pixels[i + 1] - b.pixels[i + 1]) > 6 || std::abs(a.pixels[i + 2] - b.pixels[i + 2]) > 6;
+    return count;
+}
+
+Picture Shown(Play& play)
+{
+    play.Frames(2);
+    return RenderWorld::The().Capture();
+}
+
+} // namespace
+
+TEST(CellPicture, IsTheSameWhetherWallsHideThingsOrNot)
+{
+    Play play(true);
+    Scenes::Around().sky = Scenes::Around().horizon = Scenes::Around().ground = Color{0.5f};
+    VoxelWorld& rock = World({192, 64, 192}, true, "Rock");
+    Fill(rock, {0, 0, 0}, rock.Dims, VoxelType::Concrete);
+    Random dice(3);
+    std::vector<Vec3> middles;
+    Int3 at = rock.Dims / 2;
+    for (int i = 0; i < 16; ++i) { // rooms of many colours, joined by crooked passages
+        const Int3 next{dice.Range(16, 176), dice.Range(12, 52), dice.Range(16, 176)}, half{dice.Range(6, 16), dice.Range(4, 10), dice.Range(6, 16)};
+        Fill(rock, next - half - 1, next + half + 1, static_cast<VoxelType>(dice.Range(11, 34)));
+        Fill(rock, next - half, next + half, VoxelType::Air);
+        for (int axis = 0; axis < 3; ++axis) {
+            Int3 turn = at;
+            turn[axis] = next[axis];
+            Fill(rock, glm::min(at, turn) - 2, glm::max(at, turn) + 2, VoxelType::Air);
+            at = turn;
+        }
+        middles.push_back(Vec3(next) * 0.25f);
+    }
+    Finish(rock);
+    Camera& eye = Eye(middles[0], middles[1]);
+    int draws = 0;
+    const auto showAll = [&] {
+        std::vector<Picture> pictures;
+        draws = 0;
+        for (size_t i = 0; i < middles.size(); ++i) {
+            eye.Pose().SetPose(middles[i], LookRotation(middles[(i + 5) % middles.size()] - middles[i]));
+            pictures.push_back(Shown(play));
+            draws += RenderWorld::The().LastStatistics().draws;
+        }
+        return pictures;
+    };
+    const std::vector<Picture> culled = showAll();
+    const int culledDraws = draws;
+    rock.Picture()->SetSolid(nullptr);
+    const std::vector<Picture> whole = showAll();
+    for (size_t i = 0; i < whole.size(); ++i)
+        EXPECT_LT(Different(culled[i], whole[i]), 5) << "view " << i;
+    EXPECT_LT(culledDraws * 2, draws);
+}
+
+TEST(CellPicture, DrawsShadowsAgainOnlyWhereSomethingChangedButThereAlways)
+{
+    Play play(true);
+    VoxelWorld& hall = World({128, 64, 128}, false, "Hall");
+    Fill(hall, {0, 0, 0}, {128, 4, 128}, VoxelType::Concrete);
+    for (int i = 0; i < 4; ++i)
+        Fill(hall, {20 + 28 * i, 4, 60}, {26 + 28 * i, 50, 66}, VoxelType::PanelLight);
+    Finish(hall);
+    VoxelWorld& crate = World({12, 12, 12}, false, "Crate");
+    Fill(crate, {0, 0, 0}, crate.Dims, VoxelType::HullWhite);
+    Finish(crate);
+    crate.Object().Pose().SetPosition({3, 5, 9});
+    auto& lamp = SceneObject::Create("Key").Add<SpotLight>();
+    lamp.shadows = true;
+    lamp.intensity = 1500;
+    lamp.range = 100;
+    lamp.outerAngle = 90;
+    lamp.Pose().SetPose({16, 20, -6}, LookRotation({0, -0.7f, 1}));
+    Eye({16, 18, 2}, {16, 0, 22});
+    const Picture before = Shown(play);
+
+    hall.CarveSphere({19.5f, 6, 15.5f}, 1.6f);
+    hall.RebuildDirtyNow();
+    crate.Object().Pose().SetPose({25, 5, 9}, Euler(0, 30, 0));
+    const Picture after = Shown(play);
+    EXPECT_GT(Different(before, after), 500);
+
+    const Quat turn = lamp.Pose().Rotation();
+    lamp.Pose().SetRotation(turn * Euler(0, 20, 0)); // a lamp that turned needs a whole new map
+    play.Frame();
+    lamp.Pose().SetRotation(turn);
+    EXPECT_LT(Different(after, Shown(play)), 5);
+}
+
+TEST(CellPicture, ACopyIsRecolouredAlone)
+{
+    Play play(true);
+    Scenes::Around().sky = Scenes::Around().horizon = Scenes::Around().ground = Color{0.5f};
+    VoxelWorld& original = World({4, 4, 4}, false, "Drone");
+    Fill(original, {0, 0, 0}, original.Dims, VoxelType::HullWhite);
+    Finish(original);
+    original.Object().Pose().SetPosition({-1.5f, -0.5f, 3});
+    auto& copy = SceneObject::Create("Copy").Add<CellRenderer>();
+    copy.CopyFrom(*original.Picture());
+    copy.material = original.Picture()->material;
+    copy.Pose().SetPosition({0.5f, -0.5f, 3});
+    EXPECT_EQ(copy.Chunk({0, 0, 0}), original.Picture()->Chunk({0, 0, 0}));
+    copy.Recolour([](uint32_t color) { return color & 0xFF0000FF; });
+    Eye({0, 0, 0}, {0, 0, 1});
+    const Picture picture = Shown(play);
+    const uint8_t *left = picture.At(picture.size.x / 2 - 50, picture.size.y / 2), *right = picture.At(picture.size.x / 2 + 50, picture.size.y / 2);
+    EXPECT_GT(left[1], 100);
+    EXPECT_GT(right[0], 100);
+    EXPECT_LT(right[1], 40);
+}
