@@ -4,6 +4,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Particles.h"
 #include "engine/render/RenderWorld.h"
+#include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 #include "tests/RenderScene.h"
 
@@ -98,6 +99,16 @@ TEST(Render, DrawsTheSamePictureWithBothKindsOfOpenGl)
     auto& smoke = SceneObject::Create("Smoke").Add<ParticleSystem>();
     smoke.material = Material::Create("Korvane/Smoke", "Smoke");
     smoke.Emit({.position = {1, 0, 3}, .size = 2});
+    auto& crate = SceneObject::Create("Crate").Add<Korvane::Voxels::VoxelWorld>();
+    crate.Init({8, 8, 8}, Korvane::Voxels::Connectivity::None);
+    for (int cell = 0; cell < 512; ++cell)
+        crate.SetRaw(crate.Coord(cell), cell % 3 ? Korvane::Voxels::VoxelType::HullWhite : Korvane::Voxels::VoxelType::CrystalCyan);
+    crate.MarkAllDirty();
+    crate.RebuildDirtyNow();
+    crate.Object().Pose().SetPose({-3, -1, 4}, Euler(10, 20, 0));
+    auto& key = SceneObject::Create("Key").Add<SpotLight>();
+    key.shadows = true;
+    key.intensity = 20;
     play.Frame();
     Picture pictures[2];
     for (const bool embedded : {false, true}) {
