@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/ComponentKinds.h"
 #include "engine/core/SceneObject.h"
 
 #include <array>
@@ -6,27 +7,6 @@
 #include <vector>
 
 namespace Engine {
-
-/// The callbacks that run through all components, one after the other.
-enum class Phase : uint8_t { FixedUpdate, Update, LateUpdate, BeforeRender, Gui, Count };
-
-/// What the engine knows of one component class.
-struct ComponentKind {
-    struct Live { uint32_t serial; Component* component; };
-
-    std::string name;
-    size_t number = 0;
-    uint8_t unused = 0;     ///< a bit for each `Phase` that the class doesn't override, learned at the first call
-    std::vector<Live> live; ///< by order of creation; removed ones are none until the list is tidied
-    size_t gone = 0;
-};
-
-struct ComponentQuery {
-    void* (*cast)(Component&);
-    mutable std::vector<int8_t> matches; ///< by kind number: 0 not yet asked, 1 yes, −1 no
-
-    void* Match(Component& component) const;
-};
 
 /// All objects of the running scene, and the order in which their callbacks run.
 ///
@@ -76,7 +56,7 @@ private:
     void Resume(Running& running);
 
     std::vector<SceneObject*> roots;
-    std::array<std::vector<ComponentKind::Live>, static_cast<size_t>(Phase::Count)> phases;
+    std::array<LiveList, static_cast<size_t>(Phase::Count)> phases;
     std::vector<Ref<Component>> newcomers;
     std::vector<Ref<SceneObject>> doomedObjects;
     std::vector<Ref<Component>> doomedComponents;
@@ -85,7 +65,6 @@ private:
     std::vector<std::unique_ptr<Running>> routines;
     std::string nextScene;
     uint32_t lastSerial = 0;
-    size_t phaseGaps = 0;
     int callDepth = 0;
 };
 
