@@ -44,18 +44,23 @@ void LineRenderer::WriteRecords(const RecordSpace& records, const ViewDescriptio
         Vec4 place, direction, color;
     };
     const int last = static_cast<int>(points.size()) - 1;
-    /// The end of the segment from `i - back` on. Neighbours share it, except where the line turns sharply for this eye: there
-    /// one strip would fold over.
-    const auto at = [&](int i, int back) {
+    // Point `i` as the end of the segment that begins at point `segment`. Neighbours share their ends, except where the line
+    // turns so sharply for this eye that one strip would fold over.
+    const auto at = [&](int i, int segment) {
         constexpr float Sharp = 0.7f; // cosine of half the turn
         const Vec3 here = Point(i), toEye = view.position - here;
         const auto seen = [&](int from) { return Normalised(ProjectOnPlane(Point(from + 1) - Point(from), toEye)); };
-        const Vec3 own = seen(i - back), other = seen(std::clamp(i - 1 + back, 0, last - 1));
-        const Vec3 shared = Normalised(own + other);
-        const float bend = glm::dot(shared, own), share = static_cast<float>(i) / last;
-        const bool joined = bend > Sharp;
-        const float half = width / 2 * widths.At(share);
-        return End{Vec4(here, joined ? half / bend : half), Vec4(joined ? shared : own, share), Lerp(startColor, endColor, share)};
+        const float share = static_cast<float>(i) / last;
+        float half = width / 2 * widths.At(share);
+        Vec3 direction = seen(segment);
+        if (i > 0 && i < last) {
+            const Vec3 shared = Normalised(direction + seen(2 * i - 1 - segment));
+            if (const float bend = glm::dot(shared, direction); bend > Sharp) {
+                direction = shared;
+                half /= bend;
+            }
+        }
+        return End{Vec4(here, half), Vec4(direction, share), Lerp(startColor, endColor, share)};
     };
     int next = 0;
     const auto write = [&](const End& a, const End& b) {
@@ -68,12 +73,16 @@ void LineRenderer::WriteRecords(const RecordSpace& records, const ViewDescriptio
         end.direction.w += sign;
         return end;
     };
+    End to = at(0, 0);
     if (roundCaps)
-        write(beyond(at(0, 0), -1), at(0, 0));
-    for (int i = 0; i < last; ++i)
-        write(at(i, 0), at(i + 1, 1));
+        write(beyond(to, -1), to);
+    for (int i = 0; i < last; ++i) {
+        const End from = i == 0 ? to : at(i, i);
+        to = at(i + 1, i);
+        write(from, to);
+    }
     if (roundCaps)
-        write(at(last, 1), beyond(at(last, 1), 1));
+        write(to, beyond(to, 1));
 }
 
 } // namespace Engine
