@@ -25,8 +25,9 @@ protected:
     Flight::ShipFlightController& ship = *Levels::PlaceCraft(Zero, NoTurn, false).Get<Flight::ShipFlightController>();
     Gameplay::PlayerVitals& pilot = *ship.Object().Get<Gameplay::PlayerVitals>();
     Camera& cockpit = *ship.cockpit->Get<Camera>();
-    MissileProjectile& missile = MissileProjectile::Create(SceneObject::Create("Shots"), {.turnRate = 260, .launchSpeed = 24, .maxSpeed = 30, .life = 8},
-                                                           KorvaneLayers::PlayerWeaponMask);
+    MissileProjectile& missile =
+        MissileProjectile::Create(SceneObject::Create("Shots"), {.turnRate = 260, .launchSpeed = 24, .maxSpeed = 30, .life = 8},
+                                  KorvaneLayers::PlayerWeaponMask);
 
     GuidedMissile()
     {

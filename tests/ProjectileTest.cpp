@@ -1,5 +1,7 @@
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
+#include "game/audio/KorvaneAudio.h"
+#include "game/fx/FxSystem.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/weapons/BoltProjectile.h"
 #include "game/weapons/MissileProjectile.h"
@@ -45,9 +47,20 @@ protected:
         missile.Fire(target, Zero, Forward, inherited);
         return missile;
     }
+    /// Whether this sound was begun and still plays.
+    static bool Hears(SoundId id)
+    {
+        constexpr int MostVariants = 8;
+        for (int i = 0; i < MostVariants; ++i)
+            for (const AudioSource* source : FindAll<AudioSource>())
+                if (source->IsPlaying() && source->clip == KorvaneAudio::Clip(id))
+                    return true;
+        return false;
+    }
     static int LitBolts()
     {
-        return static_cast<int>(std::ranges::count_if(FindAll<PointLight>(), [](auto* light) { return light->Object().template Get<BoltProjectile>(); }));
+        return static_cast<int>(std::ranges::count_if(
+            FindAll<PointLight>(), [](auto* light) { return light->Object().template Get<BoltProjectile>(); }));
     }
 };
 
@@ -60,10 +73,13 @@ TEST_F(Projectiles, ABoltDigsItsCraterInRockAndNoneInBedrock)
     play.Seconds(0.2f);
     EXPECT_FALSE(bolt.Active());
     EXPECT_NEAR(Lost(rock), 205, 10);
+    EXPECT_TRUE(Hears(SoundId::HeavyImpact));
+    EXPECT_FALSE(Hears(SoundId::IndestructibleHit));
     bolt.Fire(Zero, Back, 1, false, true, 1);
     play.Seconds(0.2f);
     EXPECT_FALSE(bolt.Active());
     EXPECT_EQ(Lost(bedrock), 0);
+    EXPECT_TRUE(Hears(SoundId::IndestructibleHit));
 }
 
 TEST_F(Projectiles, APiercingBoltGoesThroughOneThinWall)
@@ -159,13 +175,16 @@ TEST_F(Projectiles, ShotsOfOtherPilotsSpareTheirCraftAndEnemies)
 
 TEST_F(Projectiles, HangStillInAPause)
 {
+    const auto& effects = SceneObject::Create("Effects").Add<FX::FxSystem>();
     BoltProjectile& bolt = Bolt();
     MissileProjectile& missile = Missile({.turnRate = 90});
     missile.SteerTo(Right);
     play.Seconds(0.3f);
     const Vec3 boltAt = bolt.Pose().Position(), missileAt = missile.Pose().Position(), heading = missile.Direction();
+    const int sparks = effects.SparkCount();
     Engine::Time::SetScale(0);
     play.Frames(200);
+    EXPECT_EQ(effects.SparkCount(), sparks);
     EXPECT_EQ(bolt.Pose().Position(), boltAt);
     EXPECT_EQ(missile.Pose().Position(), missileAt);
     EXPECT_EQ(missile.Direction(), heading);

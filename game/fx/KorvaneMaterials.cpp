@@ -62,7 +62,7 @@ Shared GodRay(Color color, float intensity, float streaks)
 Shared OwnFire(Shared material)
 {
     material->Set("_Intensity", material->Float("_Intensity") * OwnFireGlow);
-    material->Set("_Thin", 3);
+    material->Set("_Thin", OwnFireThin);
     return material;
 }
 

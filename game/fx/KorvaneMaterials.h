@@ -12,6 +12,7 @@ namespace Korvane::FX {
 namespace KorvaneMaterials {
 
 inline constexpr float OwnFireGlow = 0.85f;
+inline constexpr float OwnFireThin = 3; ///< metres from the eye within which its beams get thinner
 
 using Shared = std::shared_ptr<Material>;
 
@@ -25,7 +26,7 @@ Shared Beam(Color color, float intensity, float falloff, float flicker);
 Shared Glow(Color color, float intensity);
 Shared ScanPulse(Color color);
 Shared GodRay(Color color, float intensity, float streaks);
-/// Dims the pilot's own fire, which is always close to the eye.
+/// Dims and thins the pilot's own fire, which is always close to the eye.
 Shared OwnFire(Shared material);
 
 /// Makes the shaders of every fight known, so that no first shot waits for one.

@@ -49,13 +49,13 @@ private:
     void Hide();
 
     Chain chain;
-    std::vector<Vec3> stops, ends;      ///< of the arc as it is drawn; as the match is told
-    Vec3 leap{0};                       ///< how far a free arc strays
+    std::vector<Vec3> stops, ends; ///< of the arc as it is drawn; as the match is told
+    Vec3 leap{0};                  ///< how far a free arc strays
     Ref<LineRenderer> line;
     Ref<PointLight> tip;
     Ref<AudioSource> hum;
     float nextLeap = 0, nextTick = 0, nextShape = 0;
-    float hideAt = 0;                   ///< of another pilot's arc; 0: not shown
+    float hideAt = 0; ///< of another pilot's arc; 0: not shown
 };
 
 } // namespace Korvane::Weapons

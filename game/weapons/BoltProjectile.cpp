@@ -29,7 +29,8 @@ BoltProjectile& BoltProjectile::Create(SceneObject& parent, BoltProfile& profile
     bolt.mask = hitMask;
 
     const auto beam = [&](const char* name, float glowShare, float coreShare) {
-        auto& made = BeamVisual::Create(object, name, profile.glowMat, profile.glowWidth * glowShare, profile.coreMat, profile.coreWidth * coreShare);
+        auto& made = BeamVisual::Create(object, name, profile.glowMat, profile.glowWidth * glowShare, profile.coreMat,
+                                        profile.coreWidth * coreShare);
         made.FadeTail().Show(true); // as long as the bolt is active
         return Ref(made);
     };
@@ -144,15 +145,13 @@ float BoltProjectile::ExitDistance(Vec3 point, Vec3 direction)
 void BoltProjectile::Impact(const Hit& hit, Vec3 direction, bool answers)
 {
     if (profile.heavy) {
-        const int carved = Strike([&] { return Blast::PlasmaHit(hit.point, hit.normal, profile.craterRadius, profile.debris, craterScale); });
+        const int carved =
+            Strike([&] { return Blast::PlasmaHit(hit.point, hit.normal, profile.craterRadius, profile.debris, craterScale); });
         KorvaneAudio::PlayAt(carved > 0 || answers ? SoundId::HeavyImpact : SoundId::IndestructibleHit, hit.point);
         return;
     }
     const bool hard = !answers && !hit.collider->Object().GetInParents<VoxelWorld>();
-    Strike([&] {
-        Blast::Pulse(hit.point, hit.normal, profile.craterRadius, profile.debris, direction);
-        return 0;
-    });
+    Strike([&] { Blast::Pulse(hit.point, hit.normal, profile.craterRadius, profile.debris, direction); });
     if (hard)
         KorvaneAudio::PlayAt(SoundId::IndestructibleHit, hit.point, 0.65f);
 }

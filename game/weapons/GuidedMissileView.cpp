@@ -126,8 +126,8 @@ Vec2 GuidedMissileView::ReadTurn() const
 
 bool GuidedMissileView::TriggerPressed() const
 {
-    return Input::Pressed(MouseButton::Left) || Input::Pressed(MouseButton::Right) || Input::Pressed(Key::Space) || Input::Pressed(Key::C) ||
-           Pad::State().Pressed(PadButton::RB | PadButton::RT);
+    return Input::Pressed(MouseButton::Left) || Input::Pressed(MouseButton::Right) || Input::Pressed(Key::Space) ||
+           Input::Pressed(Key::C) || Pad::State().Pressed(PadButton::RB | PadButton::RT);
 }
 
 } // namespace Korvane::Weapons

@@ -98,7 +98,8 @@ void MissileProjectile::Tick(float seconds)
     Trail(from, Pose().Position());
     if (hit) {
         const SceneObject& struck = hit.collider->Object();
-        return Detonate(hit.point, hit.normal, {true, struck.GetInParents<IShotReceiver>() != nullptr, struck.GetInParents<Net::RemotePilot>()});
+        return Detonate(hit.point, hit.normal,
+                        {true, struck.GetInParents<IShotReceiver>() != nullptr, struck.GetInParents<Net::RemotePilot>()});
     }
     Burn();
     if (life <= 0)
@@ -134,9 +135,12 @@ void MissileProjectile::Trail(Vec3 from, Vec3 to)
     smokeCarry += glm::distance(from, to);
     while (smokeCarry >= spacing) {
         smokeCarry -= spacing;
-        fx->Smoke(to - way * (smokeCarry + 0.4f), EffectRandom().InUnitSphere() * 0.6f - way * 1.5f, 0.45f, 1.8f, profile.smokeColor);
+        fx->Smoke(to - way * (smokeCarry + 0.4f), EffectRandom().InUnitSphere() * 0.6f - way * 1.5f, 0.45f, 1.8f,
+                  profile.smokeColor);
     }
-    fx->Sparks(to - way * 0.35f, -way, 3, profile.exhaustColor, 2, 7, 0.35f, 1.4f, 0.35f, 0.5f);
+    for (int spark = 0; spark < 3; ++spark) // along the whole step, or fast missiles would leave knots
+        fx->Sparks(Lerp(from, to, EffectRandom().Value()) - way * 0.35f, -way, 1, profile.exhaustColor, 2, 7, 0.35f, 1.4f, 0.35f,
+                   0.5f);
 }
 
 void MissileProjectile::Correct(Vec3 position, Vec3 direction)

@@ -23,17 +23,16 @@ protected:
     void Launch(Vec3 position, Vec3 itsVelocity, float seconds);
     /// Moves on, at most to what is in the way.
     Hit Advance(float seconds);
-    /// Runs what the hit does to the level.
-    template <class Blast>
-    int Strike(Blast&& blast) const
+    /// Does to the level what the hit does.
+    template <class Carve> auto Strike(Carve&& carve) const
     {
         if (!cosmetic) {
             const auto shot = Net::NetGame::LocalShot();
-            return blast();
+            return carve();
         }
         const Voxels::CarveScope scope;
         Voxels::VoxelWorld::SpareEnemies = true;
-        return blast();
+        return carve();
     }
 
     int mask = 0; ///< layers it meets

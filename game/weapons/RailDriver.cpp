@@ -17,7 +17,8 @@ RailDriver& RailDriver::Create(SceneObject& parent)
 {
     constexpr Color Cyan{0.3f, 0.85f, 1, 1};
     auto& driver = SceneObject::Create("Rail Driver", parent).Add<RailDriver>();
-    driver.beam = FX::BeamVisual::Create(driver.Object(), "Rail Beam", Cyan, 7, GlowWidth, WeaponPalette::Core, 16, CoreWidth).AsOwnFire();
+    driver.beam =
+        FX::BeamVisual::Create(driver.Object(), "Rail Beam", Cyan, 7, GlowWidth, WeaponPalette::Core, 16, CoreWidth).AsOwnFire();
     return driver;
 }
 

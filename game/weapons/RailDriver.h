@@ -12,7 +12,7 @@ namespace Korvane::Weapons {
 /// The heavy gun: one shot drills a straight line through whole walls at once, and its beam thins away.
 class RailDriver : public Component {
 public:
-    static constexpr float Interval = 1.1f;     ///< seconds between two shots
+    static constexpr float Interval = 1.1f; ///< seconds between two shots
     static constexpr float FadeSeconds = 0.45f;
     static constexpr float GlowWidth = 0.5f, CoreWidth = 0.14f;
 

@@ -26,6 +26,6 @@ vec4 Fragment()
     vec3 deep = _Color.rgb * _Color.rgb; // or the eye would see little but white
     vec3 light = mix(deep, vec3(max(deep.r, max(deep.g, deep.b))), core * core * core * 0.6);
     float glow = core * mix(0.3, 1.0, core);
-    return vec4(light * Tint.rgb * (_Intensity * glow * flicker), _Color.a * Tint.a * Tint.a);
+    return vec4(light * Tint.rgb * (_Intensity * glow * flicker), _Color.a * Tint.a * Tint.a); // a tail melts away
 }
 #endif
