@@ -9,6 +9,7 @@
 #include "tests/VoxelScene.h"
 
 #include <gtest/gtest.h>
+#include <set>
 
 using namespace Korvane;
 using namespace Korvane::Weapons;
@@ -50,12 +51,11 @@ protected:
     /// Whether this sound was begun and still plays.
     static bool Hears(SoundId id)
     {
-        constexpr int MostVariants = 8;
-        for (int i = 0; i < MostVariants; ++i)
-            for (const AudioSource* source : FindAll<AudioSource>())
-                if (source->IsPlaying() && source->clip == KorvaneAudio::Clip(id))
-                    return true;
-        return false;
+        std::set<std::shared_ptr<AudioClip>> variants;
+        for (int i = 0; i < 50; ++i)
+            variants.insert(KorvaneAudio::Clip(id));
+        return std::ranges::any_of(FindAll<AudioSource>(),
+                                   [&](auto* source) { return source->IsPlaying() && variants.contains(source->clip); });
     }
     static int LitBolts()
     {
