@@ -2,6 +2,7 @@
 #include "engine/physics/Bodies.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Light.h"
+#include "engine/render/RenderWorld.h"
 #include "engine/render/Renderer.h"
 #include "game/fx/BeamVisual.h"
 #include "game/fx/DroneDeathFx.h"
@@ -13,6 +14,7 @@
 #include "game/fx/VaultBlast.h"
 #include "game/fx/WhiteHot.h"
 #include "tests/Play.h"
+#include "tests/RenderScene.h"
 
 #include <gtest/gtest.h>
 
@@ -207,4 +209,36 @@ TEST_F(Effects, VaultBlastsHaveARingOnlyWhenLarge)
     EXPECT_FLOAT_EQ(lamp.intensity, 150);
     play.Seconds(0.9f);
     EXPECT_TRUE(vault.Children().empty());
+}
+
+TEST(SoftThings, ShowBeforeAWallAndNotBehindIt)
+{
+    Play play(true);
+    RenderScene scene;
+    scene.Box({0, 0, 10}, {20, 20, 1}, {0, 0, 0, 1}, {0.2f, 0.2f, 0.2f, 1});
+    FxSystem& fx = SceneObject::Create("Effects").Add<FxSystem>();
+    const auto brightness = [&] {
+        play.Frame();
+        const Picture picture = RenderWorld::The().Capture();
+        return static_cast<int>(picture.At(picture.size.x / 2, picture.size.y / 2)[1]);
+    };
+    const int wall = brightness();
+
+    SceneObject& shafts = SceneObject::Create("Shafts");
+    GodRayVolume::Create(shafts, {0, 5, 15}, {4, 4}, Down, 12, 0, White, 1, 0);
+    EXPECT_EQ(brightness(), wall);
+    GodRayVolume::Create(shafts, {0, 5, 6}, {4, 4}, Down, 12, 0, White, 1, 0);
+    EXPECT_GT(brightness(), wall + 20) << "light that covers nothing";
+    shafts.DestroyNow();
+
+    const auto puffs = [&](float far) {
+        for (int i = 0; i < 8; ++i)
+            fx.Smoke({0, 0, far}, {0, 0, 0}, 3, 3, {0.05f, 0.05f, 0.05f, 1});
+        play.Seconds(0.6f);
+    };
+    puffs(13);
+    EXPECT_EQ(brightness(), wall);
+    puffs(6);
+    EXPECT_LT(brightness(), wall - 20);
+    EXPECT_TRUE(play.Complaints().empty());
 }
