@@ -12,6 +12,7 @@
 #include "game/fx/KorvaneMaterials.h"
 #include "game/fx/LightningPath.h"
 #include "game/fx/VaultBlast.h"
+#include "game/fx/VolumetricKeyLight.h"
 #include "game/fx/WhiteHot.h"
 #include "tests/Play.h"
 #include "tests/RenderScene.h"
@@ -240,5 +241,43 @@ TEST(SoftThings, ShowBeforeAWallAndNotBehindIt)
     EXPECT_EQ(brightness(), wall);
     puffs(6);
     EXPECT_LT(brightness(), wall - 20);
+    EXPECT_TRUE(play.Complaints().empty());
+}
+
+TEST(KeyLight, ShowsItsConeAsBrightAsItsLampBurns)
+{
+    Play play(true);
+    RenderScene scene;
+    const auto spot = [] {
+        SceneObject& object = SceneObject::Create("Key");
+        object.Pose().SetPose({0, 8, 10}, LookRotation(Down));
+        auto& light = object.Add<SpotLight>();
+        light.intensity = 8;
+        light.range = 50;
+        return &light;
+    };
+    const auto brightness = [&] {
+        play.Frame();
+        const Picture picture = RenderWorld::The().Capture();
+        return static_cast<int>(picture.At(picture.size.x / 2, picture.size.y / 2)[1]);
+    };
+    const int dark = brightness();
+    SpotLight* lamp = spot();
+    VolumetricKeyLight& key = *VolumetricKeyLight::Attach(lamp);
+    EXPECT_EQ(VolumetricKeyLight::Attach(lamp), &key);
+    key.density = 0.1f;
+    const int full = brightness();
+    EXPECT_GT(full, dark + 20);
+    lamp->Dim("collapse", 0.5f);
+    EXPECT_FLOAT_EQ(key.Radiance(key.BaseIntensity()).g, key.intensity / 2);
+    EXPECT_LT(brightness(), full);
+
+    VolumetricKeyLight* second = VolumetricKeyLight::Attach(spot());
+    EXPECT_EQ(VolumetricKeyLight::Active(), second) << "the last one switched on";
+    key.SetEnabled(false);
+    EXPECT_EQ(VolumetricKeyLight::Active(), second);
+    second->Object().DestroyNow();
+    EXPECT_EQ(brightness(), dark);
+    EXPECT_EQ(VolumetricKeyLight::Attach(nullptr), nullptr);
     EXPECT_TRUE(play.Complaints().empty());
 }

@@ -1,0 +1,72 @@
+//: queue additive
+//: value _VKL_LightPos 0 0 0 1
+//: value _VKL_LightDir 0 -1 0 0
+//: value _VKL_Cone 0 1 0 0
+//: value _VKL_Color 1 1 1 1
+//: value _VKL_Params 0 0 0 1
+//: value _VKL_Params2 0 1 8 0
+//: value _VKL_Dust 0 0 0 0
+// A spot light's cone in dusty air. Four passes: through the air along each pixel's ray, a blur across and one down, which
+// take away the noise of so few steps, and onto the scene.
+#if PASS == 0
+
+/// The stretch of the ray inside the cone; its end lies before its start where there is none.
+vec2 InsideCone(vec3 from, vec3 ray, float cosine)
+{
+    float ahead = dot(from, _VKL_LightDir.xyz), aheadBy = dot(ray, _VKL_LightDir.xyz), squared = cosine * cosine;
+    float a = aheadBy * aheadBy - squared, b = ahead * aheadBy - squared * dot(from, ray), c = ahead * ahead - squared * dot(from, from);
+    float root = b * b - a * c;
+    if (root < 0.0)
+        return vec2(1.0, 0.0);
+    root = sqrt(root);
+    float one = (-b - root) / a, other = (-b + root) / a;
+    vec2 meets = vec2(min(one, other), max(one, other));
+    if (a > 0.0) // the ray runs along the cone: it enters or leaves, but never both
+        return aheadBy > 0.0 ? vec2(meets.y, 1e5) : vec2(0.0, meets.x);
+    return ahead + aheadBy * (meets.x + meets.y) * 0.5 > 0.0 ? meets : vec2(1.0, 0.0); // else it is the cone's mirror image
+}
+
+/// Slow clouds of dust.
+float Dust(vec3 at)
+{
+    at = (at + at.yzx * 0.4 + vec3(0.3, -0.5, 0.2) * (Eye.w * _VKL_Dust.z)) * _VKL_Dust.y;
+    vec3 wave = fract(at) * 2.0 - 1.0;
+    wave *= (1.0 - abs(wave)) * 4.0; // as good as a sine here
+    return 1.0 + _VKL_Dust.x * (wave.x + wave.y * wave.z);
+}
+
+vec4 Fragment()
+{
+    vec3 ray = normalize(Place - Eye.xyz), from = Eye.xyz - _VKL_LightPos.xyz;
+    vec2 stretch = InsideCone(from, ray, _VKL_Cone.x);
+    float solid = Ahead(texelFetch(SceneDepth, ivec2(gl_FragCoord.xy) * 2, 0).r) / dot(ray, EyeForward.xyz);
+    stretch = vec2(max(stretch.x, 0.0), min(stretch.y, min(solid, _VKL_Params2.y)));
+    if (stretch.y <= stretch.x)
+        return vec4(0.0);
+
+    float steps = clamp(ceil((stretch.y - stretch.x) * _VKL_Params2.z / _VKL_Params2.y), 8.0, _VKL_Params2.z), each = (stretch.y - stretch.x) / steps;
+    float at = stretch.x + each * fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
+    float light = 0.0, g = _VKL_Params.z;
+    for (float i = 0.0; i < steps; ++i, at += each) {
+        vec3 place = from + ray * at;
+        float far = length(place), into = dot(place, _VKL_LightDir.xyz) / far, toward = -dot(place, ray) / far;
+        float cone = smoothstep(_VKL_Cone.x, _VKL_Cone.y, into), range = max(1.0 - far * far / (_VKL_LightPos.w * _VKL_LightPos.w), 0.0);
+        float side = inversesqrt(max(1.0 + g * g - 2.0 * g * toward, 0.01)), dimmed = _VKL_Params2.x * place.y + far / _VKL_Params.w + at * _VKL_Params.x * _VKL_Params.y;
+        light += cone * range * side * side * side * exp2(dimmed * -1.4427) * Dust(place + _VKL_LightPos.xyz);
+    }
+    return vec4(_VKL_Dust.w > 0.5 ? vec3(steps / 96.0) : _VKL_Color.rgb * (light * each * _VKL_Params.x * (1.0 - g * g)), 1.0);
+}
+
+#else
+uniform sampler2D Source;
+
+vec4 Fragment()
+{
+#if PASS == 3
+    return vec4(texture(Source, Uv.xy).rgb, 1.0);
+#else
+    vec2 next = (PASS == 1 ? vec2(1.3, 0.0) : vec2(0.0, 1.3)) / vec2(textureSize(Source, 0)); // between pixels: each reads two
+    return vec4((texture(Source, Uv.xy + next).rgb + texture(Source, Uv.xy - next).rgb) * 0.5, 1.0);
+#endif
+}
+#endif
