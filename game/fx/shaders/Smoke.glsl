@@ -49,7 +49,7 @@ void Vertex()
     vec3 plain = mix(vec3(Tint.g), Tint.rgb, smoothstep(0.03, 0.12, colored)); // a flash would bring out the faint tints of soot
     vec3 color = mix(plain, Tint.rgb * 0.1 + 0.06, flame), hue = fires / (Most(fires) + 0.001);
     // Nobody can fight blind: smoke about the eye is thin.
-    float near = min(length(Place - Eye.xyz) / (length(right) * 3.0 + 3.0), 1.0);
+    float near = min(length(Place - Eye.xyz) / (length(right) * 2.0 + 2.0), 1.0);
 
     Normal = vec3(dot(from, normalize(right)), dot(from, normalize(up)), -dot(from, EyeForward.xyz)) / Most(lit);
     Tint = vec4(mix(hue * hue * hue, Tint.rgb, flame), Tint.a * near * near);
@@ -68,7 +68,7 @@ uniform sampler2D _Puffs;
 vec4 Fragment()
 {
     vec4 puff = texture(_Puffs, Uv.xy);
-    float thin = Uv2.w * 0.7, cover = clamp((puff.a - thin) / (1.0 - thin), 0.0, 1.0);
+    float thin = Uv2.w * 0.5, cover = clamp((puff.a - thin) / (0.8 - thin), 0.0, 1.0);
     float facing = max(0.5 + dot(vec3(puff.xy * 2.0 - 1.0, 0.4), Normal) * 0.7, 0.08);
     vec3 light = Uv1.rgb * facing + Burning(Tint.rgb, Uv1.w * (puff.z * 1.6 + 0.15)) * 7.0;
     return vec4(light * _Color.rgb, cover * Tint.a * _Color.a);
