@@ -2,8 +2,8 @@
 #include "engine/physics/Bodies.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Light.h"
-#include "engine/render/RenderWorld.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/RenderWorld.h"
 #include "game/fx/BeamVisual.h"
 #include "game/fx/DroneDeathFx.h"
 #include "game/fx/FlashLight.h"
@@ -43,7 +43,10 @@ int Count(const char* name)
 
 TEST_F(Effects, ExplosionsKeepTheirSizeWithinBounds)
 {
-    struct { float scale; int sparks; } const cases[] = {{0.2f, 96 + 42 + 24}, {1, 160 + 70 + 40}, {10, 400 + 175 + 100}};
+    struct {
+        float scale;
+        int sparks;
+    } const cases[] = {{0.2f, 96 + 42 + 24}, {1, 160 + 70 + 40}, {10, 400 + 175 + 100}};
     for (const auto [scale, sparks] : cases) {
         const int sparksBefore = fx.SparkCount(), smokeBefore = fx.SmokeCount();
         fx.Explosion({0, 0, 0}, scale, Orange);
@@ -128,7 +131,9 @@ TEST_F(Effects, BeamsDimTheirOwnFireAndStyleThemselvesAlone)
 
 TEST_F(Effects, WhiteHotSpotsHoldFadeAndMakeRoom)
 {
-    struct { float after, level; } const cases[] = {{0, 1}, {1.575f, 1}, {3.0375f, 0.5f}, {4.5f, 0}};
+    struct {
+        float after, level;
+    } const cases[] = {{0, 1}, {1.575f, 1}, {3.0375f, 0.5f}, {4.5f, 0}};
     for (const auto [after, level] : cases)
         EXPECT_NEAR(WhiteHot::LevelAt(after), level, 1e-5f) << after;
 
@@ -161,12 +166,21 @@ TEST_F(Effects, LightShaftsWidenAndHideWhenDark)
     EXPECT_TRUE(renderer.IsEnabled());
     shaft.SetCollapseFade(-3);
     EXPECT_FALSE(renderer.IsEnabled());
-    EXPECT_EQ(GodRayVolume::CreateCircular(level, {0, 0, 0}, 1, 2, Down, 1, 0, White, 1, 0).Object().Get<MeshRenderer>()->mesh->VertexCount(), 12) << "no fewer than three sides";
+    EXPECT_EQ(GodRayVolume::CreateCircular(level, {0, 0, 0}, 1, 2, Down, 1, 0, White, 1, 0)
+                  .Object()
+                  .Get<MeshRenderer>()
+                  ->mesh->VertexCount(),
+              12)
+        << "no fewer than three sides";
 }
 
 TEST_F(Effects, DronesDieInTurnAndLetTheirPiecesGoAtTheBlast)
 {
-    struct { DroneDeathFx::Kind kind; float blast; } const cases[] = {{DroneDeathFx::Kind::Pop, 0.1f}, {DroneDeathFx::Kind::Chain, 0.52f}, {DroneDeathFx::Kind::Collapse, 0.38f}};
+    struct {
+        DroneDeathFx::Kind kind;
+        float blast;
+    } const cases[] = {
+        {DroneDeathFx::Kind::Pop, 0.1f}, {DroneDeathFx::Kind::Chain, 0.52f}, {DroneDeathFx::Kind::Collapse, 0.38f}};
     DroneDeathFx::Next = 0;
     for (const auto [kind, blast] : cases) {
         SceneObject& object = SceneObject::Create("Piece");
@@ -178,7 +192,8 @@ TEST_F(Effects, DronesDieInTurnAndLetTheirPiecesGoAtTheBlast)
         int shoved = 0, blasts = 0;
         DroneDeathFx& death = DroneDeathFx::Play({0, 0, 0}, 1.5f, NoTurn);
         ASSERT_EQ(death.Sequence(), kind);
-        death.HoldPieces({piece, lost}, [&](MovingBody& body) { shoved += &body == &piece; }, [&] { ++blasts; });
+        death.HoldPieces(
+            {piece, lost}, [&](MovingBody& body) { shoved += &body == &piece; }, [&] { ++blasts; });
         lost.Object().Destroy();
 
         play.Seconds(blast - 0.02f);

@@ -11,7 +11,7 @@ using namespace Engine;
 
 namespace {
 
-constexpr int Edge = 128, TilesAcross = 2;  ///< pixels of one puff; puffs in a row
+constexpr int Edge = 128, TilesAcross = 2;     ///< pixels of one puff; puffs in a row
 constexpr float ViewDepth = 9, LightDepth = 4; ///< how quickly a puff swallows sight and light, over its whole width
 
 /// A ball of smoke in a box of Edge³ cells, lumpy at three sizes, clear of the box's sides.
@@ -43,7 +43,8 @@ public:
                 }
                 const float covered = std::max(1 - clear, 1e-4f);
                 const Vec4 pixel{0.5f + 0.5f * sideways / covered, 0.5f + 0.5f * upward / covered, glow / covered, 1 - clear};
-                uint8_t* into = &picture.pixels[(static_cast<size_t>(corner.y + Edge - 1 - y) * picture.size.x + corner.x + x) * 4];
+                uint8_t* into =
+                    &picture.pixels[(static_cast<size_t>(corner.y + Edge - 1 - y) * picture.size.x + corner.x + x) * 4];
                 for (int i = 0; i < 4; ++i)
                     into[i] = static_cast<uint8_t>(Round(Clamp01(pixel[i]) * 255));
             }

@@ -6,13 +6,15 @@
 
 namespace Korvane::FX {
 
-BeamVisual& BeamVisual::Create(SceneObject& parent, std::string name, Color glowColor, float glowIntensity, float glowWidth, Color coreColor, float coreIntensity, float coreWidth)
+BeamVisual& BeamVisual::Create(SceneObject& parent, std::string name, Color glowColor, float glowIntensity, float glowWidth,
+                               Color coreColor, float coreIntensity, float coreWidth)
 {
-    return Create(parent, std::move(name), KorvaneMaterials::Beam(glowColor, glowIntensity, 1.6f, 0.2f), glowWidth, KorvaneMaterials::Beam(coreColor, coreIntensity, 3, 0.1f),
-                  coreWidth);
+    return Create(parent, std::move(name), KorvaneMaterials::Beam(glowColor, glowIntensity, 1.6f, 0.2f), glowWidth,
+                  KorvaneMaterials::Beam(coreColor, coreIntensity, 3, 0.1f), coreWidth);
 }
 
-BeamVisual& BeamVisual::Create(SceneObject& parent, std::string name, std::shared_ptr<Material> glowMaterial, float glowWidth, std::shared_ptr<Material> coreMaterial, float coreWidth)
+BeamVisual& BeamVisual::Create(SceneObject& parent, std::string name, std::shared_ptr<Material> glowMaterial, float glowWidth,
+                               std::shared_ptr<Material> coreMaterial, float coreWidth)
 {
     auto& beam = SceneObject::Create(std::move(name), parent).Add<BeamVisual>();
     beam.glow = MakeLine(beam.Object(), "Glow", std::move(glowMaterial), glowWidth);
@@ -59,7 +61,8 @@ void BeamVisual::SetWidthScale(float scale, float glowWidth, float coreWidth)
     core->width = scale * coreWidth;
 }
 
-void BeamVisual::SetStyle(Color glowColor, float glowIntensity, float glowWidth, Color coreColor, float coreIntensity, float coreWidth)
+void BeamVisual::SetStyle(Color glowColor, float glowIntensity, float glowWidth, Color coreColor, float coreIntensity,
+                          float coreWidth)
 {
     SetWidthScale(1, glowWidth, coreWidth);
     glow->overrides.Set("_Color", glowColor);

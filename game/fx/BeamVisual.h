@@ -17,9 +17,11 @@ namespace Korvane::FX {
 class BeamVisual : public Component {
 public:
     /// Each beam with materials of its own.
-    static BeamVisual& Create(SceneObject& parent, std::string name, Color glowColor, float glowIntensity, float glowWidth, Color coreColor, float coreIntensity, float coreWidth);
+    static BeamVisual& Create(SceneObject& parent, std::string name, Color glowColor, float glowIntensity, float glowWidth,
+                              Color coreColor, float coreIntensity, float coreWidth);
     /// Beams that share theirs.
-    static BeamVisual& Create(SceneObject& parent, std::string name, std::shared_ptr<Material> glowMaterial, float glowWidth, std::shared_ptr<Material> coreMaterial, float coreWidth);
+    static BeamVisual& Create(SceneObject& parent, std::string name, std::shared_ptr<Material> glowMaterial, float glowWidth,
+                              std::shared_ptr<Material> coreMaterial, float coreWidth);
 
     BeamVisual& AsOwnFire(); ///< dimmed, since it starts beside the pilot's eye
     BeamVisual& FadeTail();  ///< dark where it begins: something that flies

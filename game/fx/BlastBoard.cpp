@@ -41,12 +41,23 @@ void BlastBoard::Step(float time, const Camera* eye)
     const Vec3 way = eye->Pose().Position() - at;
     const float far = std::max(glm::length(way), 0.01f);
     Transform& pose = renderer->Pose();
-    pose.SetPose(at + way / far * std::min(look.lift, MostOfTheWay * far), LookRotation(-way, eye->Pose().Up()) * AngleAxis(roll, Forward));
+    pose.SetPose(at + way / far * std::min(look.lift, MostOfTheWay * far),
+                 LookRotation(-way, eye->Pose().Up()) * AngleAxis(roll, Forward));
     pose.SetLocalScale(std::max(look.size(age), 0.01f));
     renderer->overrides.Set("_Age", age);
     renderer->overrides.Set("_Power", look.power(age));
 }
 
 float BlastBoard::Out(float x, float power) { return 1 - std::pow(1 - Clamp01(x), power); }
+
+BlastBoard::Course BlastBoard::Swelling(float diameter)
+{
+    return [=](float age) { return (1 + 0.12f * age) * 1.3f * diameter * (0.35f + 0.65f * Out(2.2f * age, 3)); };
+}
+
+BlastBoard::Course BlastBoard::Halo(float diameter)
+{
+    return [=](float age) { return 1.5f * diameter * (0.45f + 0.55f * Out(2 * age, 2)); };
+}
 
 } // namespace Korvane::FX

@@ -36,6 +36,9 @@ public:
 
     /// Fast at first, then ever slower, 0..1.
     static float Out(float x, float power);
+    /// How a fireball of that diameter swells, and the glow around it.
+    static Course Swelling(float diameter);
+    static Course Halo(float diameter);
 
 private:
     Look look;

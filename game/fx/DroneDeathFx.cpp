@@ -17,9 +17,9 @@ using Weapons::GuidedMissileView;
 
 namespace {
 
-constexpr float Lifetime = 4.5f;             ///< seconds
-constexpr float Shudder = 0.09f;             ///< metres that a frozen wreck shakes
-constexpr float ApprovedSize = 1.3043479f;   ///< at which a sequence plays as it was drawn
+constexpr float Lifetime = 4.5f;           ///< seconds
+constexpr float Shudder = 0.09f;           ///< metres that a frozen wreck shakes
+constexpr float ApprovedSize = 1.3043479f; ///< at which a sequence plays as it was drawn
 constexpr float SizeOfRadius = 1 / 1.15f;
 constexpr float BlindedWithin = 4, SafeFrom = 18; ///< metres from the eye
 
@@ -52,9 +52,12 @@ void DroneDeathFx::Compose(Vec3 at, float bodyRadius, Quat hull)
         near = Clamp01((glm::distance(eye->Pose().Position(), at) / reach - BlindedWithin) / (SafeFrom - BlindedWithin));
     }
     switch (kind) {
-    case Kind::Pop: return ComposePop();
-    case Kind::Chain: return ComposeChain(hull, bodyRadius);
-    case Kind::Collapse: return ComposeCollapse();
+    case Kind::Pop:
+        return ComposePop();
+    case Kind::Chain:
+        return ComposeChain(hull, bodyRadius);
+    case Kind::Collapse:
+        return ComposeCollapse();
     }
 }
 
@@ -104,7 +107,8 @@ void DroneDeathFx::Shine(float time)
 
 // ---- The wreck ------------------------------------------------------------------------------------------------------
 
-void DroneDeathFx::HoldPieces(const std::vector<Ref<MovingBody>>& pieces, std::function<void(MovingBody&)> shove, std::function<void()> blast)
+void DroneDeathFx::HoldPieces(const std::vector<Ref<MovingBody>>& pieces, std::function<void(MovingBody&)> shove,
+                              std::function<void()> blast)
 {
     for (const Ref<MovingBody>& body : pieces) {
         if (!body)

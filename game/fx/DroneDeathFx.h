@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/physics/Bodies.h"
-#include "game/Korvane.h"
 #include "game/fx/BlastBoard.h"
+#include "game/Korvane.h"
 
 #include <functional>
 #include <vector>
@@ -26,7 +26,8 @@ public:
     static void ResetStatics() { Next = 0; }
 
     /// Freezes the wreck. At the blast each piece that still exists is given to `shove`, then comes `blast`.
-    void HoldPieces(const std::vector<Ref<MovingBody>>& pieces, std::function<void(MovingBody&)> shove, std::function<void()> blast);
+    void HoldPieces(const std::vector<Ref<MovingBody>>& pieces, std::function<void(MovingBody&)> shove,
+                    std::function<void()> blast);
     float BlastAt() const { return HoldOf(kind); }
     float Size() const { return size; }
     Kind Sequence() const { return kind; }

@@ -12,11 +12,12 @@ using Weapons::GuidedMissileView;
 
 namespace {
 
-constexpr Color White{1, 1, 1, 1}, Warm{1, 0.86f, 0.62f, 1}, Orange{1, 0.46f, 0.12f, 1}, Amber{1, 0.62f, 0.18f, 1}, Ember{1, 0.25f, 0.05f, 1};
+constexpr Color White{1, 1, 1, 1}, Warm{1, 0.86f, 0.62f, 1}, Orange{1, 0.46f, 0.12f, 1}, Amber{1, 0.62f, 0.18f, 1},
+    Ember{1, 0.25f, 0.05f, 1};
 constexpr Color Purple{0.72f, 0.18f, 1, 1}, Lilac{0.82f, 0.68f, 1, 1};
 
 constexpr float Fast = 1.0434784f; ///< sparks of the two longer sequences
-constexpr float AllRound = 2.5f; ///< a spread
+constexpr float AllRound = 2.5f;   ///< a spread that leaves no side out
 
 constexpr auto Out = BlastBoard::Out;
 using BoardKind = BlastBoard::Kind;
@@ -50,7 +51,8 @@ void DroneDeathFx::Jet(Vec3 at, Vec3 way, float time, const Spray& spray, float 
 {
     At(time, [=, this] {
         if (FxSystem* fx = FxSystem::Instance())
-            fx->Sparks(at, way, spray.count, spray.color, spray.speedMin * grow, spray.speedMax * grow, spread, spray.sparkSize * std::sqrt(grow), spray.life, spray.white);
+            fx->Sparks(at, way, spray.count, spray.color, spray.speedMin * grow, spray.speedMax * grow, spread,
+                       spray.sparkSize * std::sqrt(grow), spray.life, spray.white);
     });
 }
 
@@ -83,14 +85,14 @@ void DroneDeathFx::Fireball(Vec3 at, float diameter, float born, float life, boo
                .born = born,
                .life = life,
                .lift = 0.8f,
-               .size = [=](float u) { return (1 + 0.12f * u) * 1.3f * diameter * (0.35f + 0.65f * Out(2.2f * u, 3)); },
+               .size = BlastBoard::Swelling(diameter),
                .power = [](float) { return 1.0f; }});
     Board(at, {.kind = BoardKind::Glow,
                .tint = cold ? Purple : Orange,
                .born = born,
                .life = life * 0.65f,
                .lift = 1,
-               .size = [=](float u) { return 1.5f * diameter * (0.45f + 0.55f * Out(2 * u, 2)); },
+               .size = BlastBoard::Halo(diameter),
                .power = [](float u) { return 2.6f * Square(1 - u); }});
 }
 

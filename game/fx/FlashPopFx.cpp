@@ -19,7 +19,8 @@ const std::shared_ptr<Mesh>& FlashPopFx::Quad()
     static const std::shared_ptr<Mesh> quad = [] {
         static constexpr Mesh::Field Layout[] = {{Mesh::Attribute::Position, Mesh::Type::Float3, offsetof(Vertex, position)},
                                                  {Mesh::Attribute::Uv0, Mesh::Type::Float2, offsetof(Vertex, uv)}};
-        static constexpr Vertex Corners[] = {{{-0.5f, -0.5f, 0}, {0, 0}}, {{0.5f, -0.5f, 0}, {1, 0}}, {{0.5f, 0.5f, 0}, {1, 1}}, {{-0.5f, 0.5f, 0}, {0, 1}}};
+        static constexpr Vertex Corners[] = {
+            {{-0.5f, -0.5f, 0}, {0, 0}}, {{0.5f, -0.5f, 0}, {1, 0}}, {{0.5f, 0.5f, 0}, {1, 1}}, {{-0.5f, 0.5f, 0}, {0, 1}}};
         static constexpr uint16_t Triangles[] = {0, 2, 1, 0, 3, 2};
         auto made = Mesh::Create("Flash Pop Quad");
         made->SetVertices<Vertex>(Layout, Corners);

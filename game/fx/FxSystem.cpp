@@ -91,20 +91,24 @@ void FxSystem::Throw(Vec3 from, Vec3 direction, const Burst& burst)
     sparks->Emit({.position = from, .velocity = direction * speed, .color = AsBytes(color), .size = size, .life = life});
 }
 
-void FxSystem::Sparks(Vec3 position, Vec3 normal, int count, Color color, float speedMin, float speedMax, float spread, float sizeScale, float lifeScale, float white)
+void FxSystem::Sparks(Vec3 position, Vec3 normal, int count, Color color, float speedMin, float speedMax, float spread,
+                      float sizeScale, float lifeScale, float white)
 {
     const Vec3 from = position + normal * 0.05f;
     for (int left = Allowed(count); left > 0; --left)
-        Throw(from, Normalised(normal + EffectRandom().InUnitSphere() * spread), {color, speedMin, speedMax, sizeScale, lifeScale, white});
+        Throw(from, Normalised(normal + EffectRandom().InUnitSphere() * spread),
+              {color, speedMin, speedMax, sizeScale, lifeScale, white});
 }
 
-void FxSystem::Disc(Vec3 position, Vec3 normal, int count, Color color, float speedMin, float speedMax, float sizeScale, float lifeScale, float white)
+void FxSystem::Disc(Vec3 position, Vec3 normal, int count, Color color, float speedMin, float speedMax, float sizeScale,
+                    float lifeScale, float white)
 {
     const Vec3 u = Normalised(glm::cross(normal, std::abs(normal.y) < 0.9f ? Up : Right)), v = glm::cross(normal, u);
     Random& dice = EffectRandom();
     for (int left = Allowed(count); left > 0; --left) {
         const float angle = glm::radians(dice.Range(0.0f, 360.0f)), tilt = dice.Range(-0.07f, 0.07f);
-        Throw(position, Normalised(u * std::cos(angle) + v * std::sin(angle) + normal * tilt), {color, speedMin, speedMax, sizeScale, lifeScale, white});
+        Throw(position, Normalised(u * std::cos(angle) + v * std::sin(angle) + normal * tilt),
+              {color, speedMin, speedMax, sizeScale, lifeScale, white});
     }
 }
 
@@ -117,7 +121,11 @@ void FxSystem::Inhale(Vec3 centre, int count, Color color, float radius, float s
         const Vec3 way = dice.OnUnitSphere() * (dice.Range(0.7f, 1.0f) * radius);
         const float life = dice.Range(0.7f, 1.0f) * seconds;
         if (life > 0)
-            sparks->Emit({.position = centre + way, .velocity = way / -life, .color = AsBytes(color), .size = dice.Range(0.04f, 0.07f) * sizeScale, .life = life});
+            sparks->Emit({.position = centre + way,
+                          .velocity = way / -life,
+                          .color = AsBytes(color),
+                          .size = dice.Range(0.04f, 0.07f) * sizeScale,
+                          .life = life});
     }
 }
 
@@ -133,7 +141,13 @@ void FxSystem::Smoke(Vec3 position, Vec3 velocity, float size, float lifetime, C
     const float turn = dice.Range(0.0f, 360.0f), spin = dice.Range(-40.0f, 40.0f);
     for (int i = 0; i < 3; ++i)
         color[i] += dice.Range(-0.02f, 0.02f);
-    smoke->Emit({.position = position, .velocity = velocity, .color = AsBytes(color), .size = size, .life = lifetime, .turn = turn, .spin = spin});
+    smoke->Emit({.position = position,
+                 .velocity = velocity,
+                 .color = AsBytes(color),
+                 .size = size,
+                 .life = lifetime,
+                 .turn = turn,
+                 .spin = spin});
 }
 
 void FxSystem::BeforeRender()
@@ -157,7 +171,8 @@ FlashLight* FxSystem::NextFlash()
         flashes.push_back(SceneObject::Create("Flash Light " + std::to_string(flashes.size()), Object()).Add<FlashLight>());
         return flashes.back().Get();
     }
-    const auto oldest = std::min_element(flashes.begin(), flashes.end(), [](const auto& a, const auto& b) { return a->StartTime() < b->StartTime(); });
+    const auto oldest = std::min_element(flashes.begin(), flashes.end(),
+                                         [](const auto& a, const auto& b) { return a->StartTime() < b->StartTime(); });
     return oldest == flashes.end() ? nullptr : oldest->Get();
 }
 
@@ -174,7 +189,8 @@ void FxSystem::Explosion(Vec3 position, float scale, Color fireColor)
     const Color burning{fireColor.r, fireColor.g * 0.7f, fireColor.b * 0.5f, 0.85f}, soot{0.14f, 0.13f, 0.13f, 0.85f};
     Random& dice = EffectRandom();
     for (int i = 0; i < Puffs; ++i) {
-        const Vec3 velocity = dice.OnUnitSphere() * (dice.Range(2.0f, 9.0f) * s), from = position + dice.InUnitSphere() * (0.4f * s);
+        const Vec3 velocity = dice.OnUnitSphere() * (dice.Range(2.0f, 9.0f) * s),
+                   from = position + dice.InUnitSphere() * (0.4f * s);
         const float size = dice.Range(1.0f, 2.2f) * s, life = dice.Range(1.2f, 2.8f);
         Smoke(from, velocity, size, life, i < BurningPuffs ? burning : soot);
     }

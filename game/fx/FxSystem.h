@@ -22,9 +22,11 @@ public:
 
     /// A spray around `normal`: a narrow jet with a `spread` near 0, all directions above 1. Up to `white` (0..1) of each
     /// spark's colour turns white.
-    void Sparks(Vec3 position, Vec3 normal, int count, Color color, float speedMin, float speedMax, float spread, float sizeScale = 1, float lifeScale = 1, float white = 0.5f);
+    void Sparks(Vec3 position, Vec3 normal, int count, Color color, float speedMin, float speedMax, float spread,
+                float sizeScale = 1, float lifeScale = 1, float white = 0.5f);
     /// A flat ring that flies apart across `normal`.
-    void Disc(Vec3 position, Vec3 normal, int count, Color color, float speedMin, float speedMax, float sizeScale, float lifeScale, float white);
+    void Disc(Vec3 position, Vec3 normal, int count, Color color, float speedMin, float speedMax, float sizeScale,
+              float lifeScale, float white);
     /// Sparks from all around that reach `centre` as they die.
     void Inhale(Vec3 centre, int count, Color color, float radius, float seconds, float sizeScale);
     void Smoke(Vec3 position, Vec3 velocity, float size, float lifetime, Color color);

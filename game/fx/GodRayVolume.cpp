@@ -31,7 +31,10 @@ std::shared_ptr<Mesh> BuildTube(std::string name, std::span<const Vec3> rim, Vec
         const Vec3 a = rim[i], b = rim[(i + 1) % rim.size()];
         const Vec3 normal = Normalised(ProjectOnPlane((a + b) * 0.5f, Normalised(run)));
         const size_t first = vertices.size();
-        vertices.insert(vertices.end(), {{a, normal, {0, 0}}, {b, normal, {1, 0}}, {run + b * (1 + spread), normal, {1, 1}}, {run + a * (1 + spread), normal, {0, 1}}});
+        vertices.insert(vertices.end(), {{a, normal, {0, 0}},
+                                         {b, normal, {1, 0}},
+                                         {run + b * (1 + spread), normal, {1, 1}},
+                                         {run + a * (1 + spread), normal, {0, 1}}});
         triangle(first, first + 1, first + 2);
         triangle(first, first + 2, first + 3);
     }
@@ -47,50 +50,57 @@ std::shared_ptr<Mesh> BuildTube(std::string name, std::span<const Vec3> rim, Vec
 
 } // namespace
 
-GodRayVolume& GodRayVolume::Create(SceneObject& parent, Vec3 openingCenter, Vec2 openingSize, Vec3 direction, float length, float spread, Color color, float intensity,
-                                   float streaks)
+GodRayVolume& GodRayVolume::Create(SceneObject& parent, Vec3 openingCenter, Vec2 openingSize, Vec3 direction, float length,
+                                   float spread, Color color, float intensity, float streaks)
 {
     const Vec2 half = openingSize * 0.5f;
     const Vec3 rim[] = {{-half.x, 0, -half.y}, {half.x, 0, -half.y}, {half.x, 0, half.y}, {-half.x, 0, half.y}};
-    return Make(parent, "God Ray", openingCenter, rim, Normalised(direction) * length, spread, color, intensity, streaks);
+    return Make(parent, "God Ray", openingCenter, rim, Normalised(direction) * length, spread).Paint(color, intensity, streaks);
 }
 
-GodRayVolume& GodRayVolume::CreateCircular(SceneObject& parent, Vec3 openingCenter, float radius, int sides, Vec3 direction, float length, float spread, Color color,
-                                           float intensity, float streaks)
+GodRayVolume& GodRayVolume::CreateCircular(SceneObject& parent, Vec3 openingCenter, float radius, int sides, Vec3 direction,
+                                           float length, float spread, Color color, float intensity, float streaks)
 {
     std::vector<Vec3> rim(std::max(sides, 3));
     for (size_t i = 0; i < rim.size(); ++i) {
         const float angle = glm::radians(360.0f) * static_cast<float>(i) / static_cast<float>(rim.size());
         rim[i] = {radius * std::cos(angle), 0, radius * std::sin(angle)};
     }
-    return Make(parent, "God Ray (circular)", openingCenter, rim, Normalised(direction) * length, spread, color, intensity, streaks);
+    return Make(parent, "God Ray (circular)", openingCenter, rim, Normalised(direction) * length, spread)
+        .Paint(color, intensity, streaks);
 }
 
-GodRayVolume& GodRayVolume::Make(SceneObject& parent, std::string name, Vec3 openingCenter, std::span<const Vec3> rim, Vec3 run, float spread, Color color, float intensity,
-                                 float streaks)
+GodRayVolume& GodRayVolume::Make(SceneObject& parent, std::string name, Vec3 openingCenter, std::span<const Vec3> rim, Vec3 run,
+                                 float spread)
 {
     SceneObject& object = SceneObject::Create(name, parent);
     object.Pose().SetPose(openingCenter, NoTurn);
+    auto& volume = object.Add<GodRayVolume>();
+    volume.material = KorvaneMaterials::GodRay(Color{1}, 0, 0);
     auto& renderer = object.Add<MeshRenderer>();
     renderer.mesh = BuildTube(std::move(name), rim, run, spread);
-    renderer.material = KorvaneMaterials::GodRay(color, intensity, streaks);
+    renderer.material = volume.material;
     renderer.castsShadows = renderer.receivesShadows = false;
+    volume.renderer = renderer;
 
     Bounds opening;
     for (const Vec3 corner : rim)
         opening.Add(corner);
-    renderer.material->Set("_Opening", Vec4(openingCenter, spread));
-    renderer.material->Set("_Run", run);
-    renderer.material->Set("_HalfX", opening.HalfSize().x);
-    renderer.material->Set("_HalfZ", opening.HalfSize().z);
-    renderer.material->Set("_Round", rim.size() == 4 ? 0 : 1);
-
-    auto& volume = object.Add<GodRayVolume>();
-    volume.renderer = renderer;
-    volume.material = renderer.material;
-    volume.baseColor = color;
-    volume.baseIntensity = intensity;
+    volume.material->Set("_Opening", Vec4(openingCenter, spread));
+    volume.material->Set("_Run", run);
+    volume.material->Set("_HalfX", opening.HalfSize().x);
+    volume.material->Set("_HalfZ", opening.HalfSize().z);
+    volume.material->Set("_Round", rim.size() == 4 ? 0 : 1);
     return volume;
+}
+
+GodRayVolume& GodRayVolume::Paint(Color color, float intensity, float streaks)
+{
+    baseColor = color;
+    baseIntensity = intensity;
+    material->Set("_Streaks", streaks);
+    ApplyVisualState();
+    return *this;
 }
 
 void GodRayVolume::SetLevel(float level, Color tint)

@@ -18,9 +18,10 @@ namespace Korvane::FX {
 class GodRayVolume : public Component {
 public:
     /// `openingSize` is its width along x and z; `spread` how much wider the far end is, as a share.
-    static GodRayVolume& Create(SceneObject& parent, Vec3 openingCenter, Vec2 openingSize, Vec3 direction, float length, float spread, Color color, float intensity, float streaks);
-    static GodRayVolume& CreateCircular(SceneObject& parent, Vec3 openingCenter, float radius, int sides, Vec3 direction, float length, float spread, Color color,
-                                        float intensity, float streaks);
+    static GodRayVolume& Create(SceneObject& parent, Vec3 openingCenter, Vec2 openingSize, Vec3 direction, float length,
+                                float spread, Color color, float intensity, float streaks);
+    static GodRayVolume& CreateCircular(SceneObject& parent, Vec3 openingCenter, float radius, int sides, Vec3 direction,
+                                        float length, float spread, Color color, float intensity, float streaks);
 
     void SetLevel(float level, Color tint);
     void SetCollapseFade(float fade); ///< 0..1
@@ -29,8 +30,10 @@ public:
     float ClosestDistanceTo(Vec3 worldPos) const;
 
 private:
-    static GodRayVolume& Make(SceneObject& parent, std::string name, Vec3 openingCenter, std::span<const Vec3> rim, Vec3 run, float spread, Color color, float intensity,
-                              float streaks);
+    /// A dark shaft; the rim of its opening lies about `openingCenter`.
+    static GodRayVolume& Make(SceneObject& parent, std::string name, Vec3 openingCenter, std::span<const Vec3> rim, Vec3 run,
+                              float spread);
+    GodRayVolume& Paint(Color color, float intensity, float streaks);
     void ApplyVisualState();
 
     Ref<MeshRenderer> renderer;

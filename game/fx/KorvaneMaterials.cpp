@@ -34,7 +34,10 @@ const Shared& Particle()
     return particle;
 }
 
-Shared SoftParticle(Color color, float intensity) { return Coloured("Korvane/HDRParticle", "M_SoftParticle (runtime)", color, intensity); }
+Shared SoftParticle(Color color, float intensity)
+{
+    return Coloured("Korvane/HDRParticle", "M_SoftParticle (runtime)", color, intensity);
+}
 Shared Glow(Color color, float intensity) { return Coloured("Korvane/HDRGlow", "M_Glow (runtime)", color, intensity); }
 
 Shared Beam(Color color, float intensity, float falloff, float flicker)

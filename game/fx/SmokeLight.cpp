@@ -31,7 +31,8 @@ std::vector<Vec4> Around(const Bounds& smoke)
         lamp.strength = lamp.look.kind == Kind::Sun ? 0 : Brightness(lamp.look) * (1 - far / reach) / (far + 1);
     }
     const auto count = static_cast<ptrdiff_t>(std::min<size_t>(lamps.size(), Most));
-    std::partial_sort(lamps.begin(), lamps.begin() + count, lamps.end(), [](const Lamp& a, const Lamp& b) { return a.strength > b.strength; });
+    std::partial_sort(lamps.begin(), lamps.begin() + count, lamps.end(),
+                      [](const Lamp& a, const Lamp& b) { return a.strength > b.strength; });
 
     std::vector<Vec4> list(Most * 3, Vec4{0});
     for (ptrdiff_t i = 0; i < count && lamps[i].strength > 0; ++i) {

@@ -34,13 +34,17 @@ void VaultBlast::Compose(float diameter)
 {
     using Kind = BlastBoard::Kind;
     const float d = diameter, life = 0.28f + 0.006f * d;
-    const auto add = [&](BlastBoard::Look look) { boards.emplace_back(Object(), "Blast Board", Pose().Position(), std::move(look)); };
-    const auto out = BlastBoard::Out;
-    add({Kind::Fireball, White, 0, life, 0.3f * d, [=](float u) { return (1 + 0.12f * u) * 1.3f * d * (0.35f + 0.65f * out(2.2f * u, 3)); }, [](float) { return 1.0f; }});
-    add({Kind::Glow, Orange, 0, 0.65f * life, 0.35f * d, [=](float u) { return 1.5f * d * (0.45f + 0.55f * out(2 * u, 2)); }, [](float u) { return 2.4f * (1 - u) * (1 - u); }});
-    add({Kind::Flare, Warm, 0, 0.1f, 0.4f * d, [=](float) { return 1.2f * d; }, [](float u) { return 5 * (1 - u); }});
+    const auto add = [&](BlastBoard::Look look) {
+        boards.emplace_back(Object(), "Blast Board", Pose().Position(), std::move(look));
+    };
+    const auto steady = [](float) { return 1.0f; };
+    const auto fading = [](float from, float power) { return [=](float age) { return from * std::pow(1 - age, power); }; };
+    add({Kind::Fireball, White, 0, life, 0.3f * d, BlastBoard::Swelling(d), steady});
+    add({Kind::Glow, Orange, 0, 0.65f * life, 0.35f * d, BlastBoard::Halo(d), fading(2.4f, 2)});
+    add({Kind::Flare, Warm, 0, 0.1f, 0.4f * d, [=](float) { return 1.2f * d; }, fading(5, 1)});
     if (d > RingFrom)
-        add({Kind::Ring, Orange, 0, 0.45f, 0.3f * d, [=](float u) { return 2.1f * d * out(u, 2.6f); }, [](float u) { return 4.5f * std::pow(1 - u, 1.4f); }});
+        add({Kind::Ring, Orange, 0, 0.45f, 0.3f * d, [=](float age) { return 2.1f * d * BlastBoard::Out(age, 2.6f); },
+             fading(4.5f, 1.4f)});
 
     SceneObject& lampObject = SceneObject::Create("Blast Lamp", Object());
     lampObject.Pose().SetLocalPosition({0, 2, 0});

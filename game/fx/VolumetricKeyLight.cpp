@@ -18,7 +18,10 @@ Ref<VolumetricKeyLight> key;
 
 VolumetricKeyLight* VolumetricKeyLight::Active() { return key.Get(); }
 
-VolumetricKeyLight* VolumetricKeyLight::Attach(SpotLight* spot) { return spot ? &spot->Object().GetOrAdd<VolumetricKeyLight>() : nullptr; }
+VolumetricKeyLight* VolumetricKeyLight::Attach(SpotLight* spot)
+{
+    return spot ? &spot->Object().GetOrAdd<VolumetricKeyLight>() : nullptr;
+}
 
 void VolumetricKeyLight::Enabled()
 {
@@ -65,7 +68,8 @@ void VolumetricKeyLight::BeforeRender()
 void VolumetricKeyLight::Describe(Material& look)
 {
     constexpr float SharpestEdge = 0.001f; // radians; a spot without any soft edge would flicker
-    const float outer = glm::radians(light->outerAngle) / 2, inner = std::min(glm::radians(light->innerAngle) / 2, outer - SharpestEdge);
+    const float outer = glm::radians(light->outerAngle) / 2,
+                inner = std::min(glm::radians(light->innerAngle) / 2, outer - SharpestEdge);
     const Transform& pose = light->Pose();
     look.Set("_VKL_LightPos", Vec4(pose.Position(), light->range));
     look.Set("_VKL_LightDir", pose.Forward());
