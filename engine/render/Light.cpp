@@ -3,7 +3,10 @@
 #include "engine/core/SceneObject.h"
 #include "engine/render/FrameDescription.h"
 
+#include <algorithm>
+
 namespace Engine {
+
 void Light::Dim(std::string_view who, float factor)
 {
     for (Factor& known : factors)
@@ -44,6 +47,14 @@ float Light::ShownIntensity() const
     return shown;
 }
 
+/// Colours are named as the eye tells them apart; added up as they are, every lamp would turn pale. The strongest channel
+/// stays, so that a colour says nothing about brightness.
+static Vec3 Linear(Vec3 color)
+{
+    const float most = std::max({color.r, color.g, color.b});
+    return most > 0 ? glm::pow(color / most, Vec3{2.2f}) * most : Zero;
+}
+
 void Light::Describe(LampDescription& lamp) const
 {
     lamp.id = Number();
@@ -51,7 +62,7 @@ void Light::Describe(LampDescription& lamp) const
     lamp.shadows = shadows;
     lamp.position = Pose().Position();
     lamp.range = range;
-    lamp.light = Vec3(ShownColor()) * ShownIntensity();
+    lamp.light = Linear(ShownColor()) * ShownIntensity();
     lamp.direction = Pose().Forward();
     lamp.cosInner = lamp.cosOuter = -1;
 }

@@ -18,7 +18,7 @@ struct LampDescription;
 /// stays off.
 class Light : public Component, public Enrolled<Light> {
 public:
-    Color color{1};
+    Color color{1}; ///< as one would name it on a screen; the picture counts with linear light
     float intensity = 1;
     float range = 10;
     bool shadows = false;

@@ -25,7 +25,7 @@ Light& AddHeadlight(SceneObject& cockpit)
     SceneObject& lamp = SceneObject::Create("Headlight", cockpit);
     lamp.Pose().SetLocalPose(Place, LookRotation(MeetsTheCrosshair - Place));
     auto& light = lamp.Add<SpotLight>();
-    light.color = {1, 0.84f, 0.64f, 1};
+    light.color = {1, 0.94f, 0.84f, 1};
     light.intensity = 52;
     light.range = 70; // so far that walls between lamp and eye don't matter
     light.innerAngle = 0;
