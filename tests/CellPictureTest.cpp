@@ -162,3 +162,29 @@ TEST(CellPicture, ACopyIsRecolouredAlone)
     EXPECT_GT(right[0], 100);
     EXPECT_LT(right[1], 40);
 }
+
+TEST(CellPicture, WallsHaveNoPinholes)
+{
+    Play play(true, 1.0f / 64, 960, 540);
+    VoxelWorld& rock = World({80, 40, 80}, true, "Rock");
+    Fill(rock, {0, 0, 0}, rock.Dims, VoxelType::Concrete);
+    Fill(rock, {16, 8, 16}, {64, 32, 64}, VoxelType::Air);
+    Random dice(3);
+    for (int i = 0; i < 150; ++i) { // niches and patches: small faces along the sides of large ones
+        const Int3 at{dice.Range(12, 64), dice.Range(4, 32), dice.Range(12, 64)}, end = at + Int3{dice.Range(1, 6), dice.Range(1, 6), dice.Range(1, 6)};
+        Fill(rock, at, end, i % 2 ? VoxelType::Air : VoxelType::PanelLight);
+    }
+    Fill(rock, {30, 14, 30}, {50, 26, 50}, VoxelType::Air);
+    Finish(rock);
+    Camera& eye = Eye({10, 5, 10}, {0, 5, 0});
+    eye.background = Color{50, 0, 50, 1}; // of what shows through
+    eye.bloom = false;
+    int holes = 0;
+    for (int i = 0; i < 24; ++i) {
+        eye.Pose().SetRotation(Euler(dice.Range(-30.0f, 30.0f), 15.3f * i, 0));
+        const Picture picture = Shown(play);
+        for (size_t p = 0; p < picture.pixels.size(); p += 4)
+            holes += picture.pixels[p] > 150 && picture.pixels[p + 1] < 100 && picture.pixels[p + 2] > 150;
+    }
+    EXPECT_EQ(holes, 0);
+}

@@ -138,7 +138,8 @@ TEST(VoxelMesher, PacksWhatTheShaderReads)
     ASSERT_EQ(faces.vertices.size(), 24u);
     const CellVertex& top = faces.vertices[faces.starts[2]]; // its first corner
     EXPECT_EQ(Int3(top.x, top.y, top.z), Int3(19, 16, 0));
-    EXPECT_EQ(top.face, 2 | 1 << 4) << "y lies on the chunk's far side";
+    EXPECT_EQ(top.face, 2) << "the near end along all axes";
+    EXPECT_EQ(faces.vertices[faces.starts[2] + 2].face, 2 | 8 | 32) << "across from it";
     EXPECT_EQ(top.color, 229u | 234u << 8 | 244u << 16 | 216u << 24);
     EXPECT_NEAR(UnpackEmission(top.emission).x, 1.32f, 0.01f);
     EXPECT_EQ(top.surface, 52u | 0u << 8 | 77u << 16 | 255u << 24) << "pattern 4, glowing, glitching";

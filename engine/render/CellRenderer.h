@@ -10,7 +10,7 @@ namespace Engine {
 /// One corner of a face of cells, 20 bytes. The shader "Korvane/VoxelLit" unpacks it.
 struct CellVertex {
     uint16_t x = 0, y = 0, z = 0; ///< in cells from the grid's corner
-    uint16_t face = 0;            ///< 0..5 for +x −x +y −y +z −z
+    uint16_t face = 0;            ///< 0..5 for +x −x +y −y +z −z; 8, 16 and 32: at the far end of its face along x, y and z
     uint32_t color = 0;           ///< r, g, b, smoothness, a byte each from the lowest
     uint32_t emission = 0;        ///< 9 bits each r, g, b and a shared exponent (`PackEmission`)
     uint32_t surface = 0;         ///< pattern code, metallic, jitter, weathering, a byte each from the lowest

@@ -145,7 +145,7 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         for (const Int3 chunk : grid.Shown()) {
             const Vec3 centre = Vec3(toWorld * Vec4((Vec3(chunk) + 0.5f) * edge, 1));
             const Bounds box{centre - half, centre + half};
-            if (!sight.Sees(box) || !view.Sees(box))
+            if (!sight.Sees(box) || !view.Sees(box.Grown(Inside)))
                 continue;
             const float distance = SquaredDistance(centre, view.position);
             const float groupSize = distance < 4 * FineDistance * FineDistance ? 8 : 16;

@@ -172,19 +172,19 @@ void BitMesher::AddQuad(const Slice& slice, int u, int v, int width, int height)
     const uint64_t base = along(way.n, slice.layer + (way.step > 0)) + along(way.u, u) + along(way.v, v);
     const uint64_t across = along(way.u, width), up = along(way.v, height);
     const uint64_t places[4] = {base, base + up, base + up + across, base + across};
+    const int farU = 8 << way.u, farV = 8 << way.v, ends[4] = {0, farV, farV | farU, farU};
 
     int corners[4];
     for (int i = 0; i < 4; ++i)
         corners[i] = (slice.open[i][0][v] >> u & 1) | (slice.open[i][1][v] >> u & 1) << 1;
     const int first = corners[0] + corners[2] < corners[1] + corners[3] ? 1 : 0;
     for (int i = first; i < first + 4; ++i) {
-        const uint64_t local = places[i & 3], place = corner + local;
-        const uint64_t far = (local >> 4 & 1) << 3 | (local >> 20 & 1) << 4 | (local >> 36 & 1) << 5; // 16 cells from the chunk's corner
+        const uint64_t place = corner + places[i & 3];
         CellVertex& vertex = *next++;
         vertex.x = static_cast<uint16_t>(place);
         vertex.y = static_cast<uint16_t>(place >> 16);
         vertex.z = static_cast<uint16_t>(place >> 32);
-        vertex.face = static_cast<uint16_t>(slice.direction | far);
+        vertex.face = static_cast<uint16_t>(slice.direction | ends[i & 3]);
         vertex.color = look.color[corners[i & 3]];
         vertex.emission = look.emission;
         vertex.surface = look.surface;

@@ -178,8 +178,7 @@ void PlainMesher::AddQuad(Int3 cell, int direction, int width, int height, const
     // Quads are split from their first corner to the third; the split joins the two that are brighter together.
     const int first = corners[0] + corners[2] < corners[1] + corners[3] ? 1 : 0;
     for (int i = first; i < first + 4; ++i) {
-        const Int3 place = places[i & 3];
-        const Int3 far = Int3(glm::equal(place, job.chunkMin + job.chunkSize));
+        const Int3 place = places[i & 3], far = Int3(glm::greaterThan(place, base));
         vertices.push_back({.x = static_cast<uint16_t>(place.x),
                             .y = static_cast<uint16_t>(place.y),
                             .z = static_cast<uint16_t>(place.z),

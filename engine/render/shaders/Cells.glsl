@@ -22,6 +22,11 @@ void ReadCell()
     vec3 outward = vec3(axis == 0u, axis == 1u, axis == 2u) * (1.0 - 2.0 * float(CellCorner.w & 1u));
     uvec3 normal = uvec3(normalize(mat3(CellPose) * outward) * 127.0 + 128.5);
     Place = (CellPose * vec4(corner, 1.0)).xyz;
+    // Where the corner of one face meets the side of another, rounding leaves pixels that belong to neither: every face
+    // reaches a small part of a pixel beyond its cells.
+    const float Overlap = 5e-5; // of the distance
+    vec3 ends = vec3(uvec3(CellCorner.w) >> uvec3(3u, 4u, 5u) & 1u) * 2.0 - 1.0;
+    Place += normalize(mat3(CellPose) * (ends * (1.0 - abs(outward)))) * (distance(Place, Eye.xyz) * Overlap);
     CellPlace = corner - outward * 0.5;
     Tint.rgb = vec3(uvec3(CellValues.x, CellValues.x >> 8u, CellValues.x >> 16u) & 255u) * (1.0 / 255.0);
     CellLook = uvec3(CellValues.yz, normal.x | normal.y << 8u | normal.z << 16u | (CellValues.x & 0xFF000000u));
