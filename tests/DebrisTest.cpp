@@ -41,6 +41,20 @@ TEST(Debris, ThePoolReusesItsOldestCube)
     EXPECT_EQ(Throw(VoxelType::Concrete, 0), nullptr);
 }
 
+TEST(Debris, ACubeThatWasHiddenAndHeldFliesAgain)
+{
+    Play play;
+    auto& pool = SceneObject::Create("Effects").Add<VoxelDebrisPool>();
+    MovingBody* cube = Throw(VoxelType::Concrete, 0);
+    cube->SetKinematic(true);
+    cube->Object().Get<MeshRenderer>()->SetEnabled(false);
+    pool.Clear();
+    ASSERT_EQ(Throw(VoxelType::Concrete, 0), cube);
+    play.Seconds(0.5f);
+    EXPECT_LT(cube->Position().y, 49.5f);
+    EXPECT_TRUE(cube->Object().Get<MeshRenderer>()->IsEnabled());
+}
+
 TEST(Debris, GlowsWhileItIsHot)
 {
     Play play;

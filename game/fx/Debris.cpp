@@ -33,6 +33,9 @@ void Debris::Launch(Vec3 position, Quat rotation, Vec3 velocity, Vec3 spin, floa
     age = 0;
     settled = look.glow <= 0 && Brightest(look.emission) <= 0.001f;
 
+    renderer->SetEnabled(true); // a death in slow motion may have hidden it and held it fast in its last life
+    body->SetKinematic(false);
+    body->interpolate = true;
     Pose().SetLocalScale(size);
     body->size = size;
     body->ResetPose(position, rotation);

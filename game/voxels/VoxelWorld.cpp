@@ -74,7 +74,7 @@ void VoxelWorld::Release()
     boundsValid = false;
     chunks.clear();
     chunkCounts = Int3{0};
-    anyDirty = false;
+    anyDirty = connectivityPending = false;
     hotChunks = 0;
 
     // Off at once: the components themselves go at the end of the frame.
