@@ -42,6 +42,10 @@ int Play(const Korvane::CommandLine& line)
     options.settingsFile = tool ? "" : SettingsFile();
     options.arguments = line.all;
     App::Start(options);
+    if (!App::IsDrawing()) {
+        App::Stop();
+        return 1;
+    }
     if (!tool)
         EffectRandom().Seed(std::random_device{}()); // no two evenings begin with the same planet
     Scenes::Load(scene);

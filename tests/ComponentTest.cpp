@@ -14,7 +14,7 @@ std::string told;
 class Diary : public Component {
 public:
     std::string name = "a";
-    std::function<void()> onUpdate;
+    std::function<void()> onUpdate, onDestroyed;
 
 private:
     void Created() override { told += name + "C "; }
@@ -27,7 +27,12 @@ private:
             onUpdate();
     }
     void Disabled() override { told += name + "D "; }
-    void Destroyed() override { told += name + "X "; }
+    void Destroyed() override
+    {
+        told += name + "X ";
+        if (onDestroyed)
+            onDestroyed();
+    }
 };
 
 std::string Told() { return std::exchange(told, {}); }
@@ -101,6 +106,68 @@ TEST(Component, MayDestroyItsOwnObjectAndReferencesReadAsNone)
     Told();
     play.Frame();
     EXPECT_EQ(Told(), "aU aD aX after ");
+}
+
+TEST(Component, CallbacksFollowTheOrderOfCreationNotOfTheHierarchy)
+{
+    Play play;
+    SceneObject& root = SceneObject::Create("Root");
+    root.SetActive(false);
+    SceneObject& child = SceneObject::Create("Child", root);
+    const auto add = [](SceneObject& object, const char* name) -> Diary& {
+        Diary& diary = object.Add<Diary>();
+        diary.name = name;
+        return diary;
+    };
+    add(child, "a");
+    add(root, "b");
+    Diary& gone = add(child, "c");
+    add(root, "d");
+    add(child, "e");
+    Told();
+    root.SetActive(true);
+    EXPECT_EQ(Told(), "aC aE bC bE cC cE dC dE eC eE ");
+    gone.Destroy();
+    root.SetActive(false);
+    root.SetActive(true); // each asks twice for its start now
+    Told();
+    play.Frame();
+    EXPECT_EQ(Told(), "aS bS cS dS eS aU bU cU dU eU cD cX ");
+    root.Destroy();
+    play.Frame();
+    EXPECT_EQ(Told(), "aU bU dU eU aD bD dD eD aX bX dX eX ");
+}
+
+TEST(Component, IsDestroyedOnceWhateverItsLastCallbackDoes)
+{
+    Play play;
+    SceneObject& root = SceneObject::Create("Root");
+    SceneObject& child = SceneObject::Create("Child", root);
+    Diary& first = root.Add<Diary>();
+    child.Add<Diary>().name = "b";
+    first.onDestroyed = [&] {
+        root.SetActive(true);
+        child.DestroyNow();
+        root.DestroyNow();
+    };
+    Told();
+    root.DestroyNow();
+    EXPECT_EQ(Told(), "aD bD aX bX ");
+}
+
+TEST(Component, GoesWithTheCondemnedWhereverItIsMoved)
+{
+    Play play;
+    SceneObject& old = SceneObject::Create("Old");
+    Ref<SceneObject> movedOut(SceneObject::Create("Out", old)), movedIn(SceneObject::Create("In"));
+    movedIn->Add<Diary>();
+    old.Destroy();
+    movedOut->SetParent(nullptr);
+    movedIn->SetParent(&old);
+    EXPECT_EQ(FindFirst<Diary>(), nullptr);
+    play.Frame();
+    EXPECT_FALSE(movedOut);
+    EXPECT_FALSE(movedIn);
 }
 
 TEST(Component, SearchesSkipTheCondemnedAndTheInactive)

@@ -11,6 +11,9 @@
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/render/RenderWorld.h"
 
+#include <chrono>
+#include <thread>
+
 namespace Engine::App {
 namespace {
 
@@ -113,8 +116,16 @@ void Frame()
 
 void Run()
 {
-    while (!quitting)
+    // Usually the picture waits for the screen. Where it doesn't, the game must, or it would heat the machine with pictures
+    // that nobody sees; hence a little faster than the screen, and slowly where the player looks at something else.
+    constexpr double Spare = 1.05, RateUnfocused = 15;
+    for (double due = Time::Real(); !quitting;) {
         Frame();
+        const double shortest = 1 / (HasFocus() ? Window::RefreshRate() * Spare : RateUnfocused), now = Time::Real();
+        due = std::max(due + shortest, now - shortest); // a late frame may be followed by an early one
+        if (due > now)
+            std::this_thread::sleep_for(std::chrono::duration<double>(due - now));
+    }
 }
 
 void Stop()
@@ -140,6 +151,7 @@ bool IsQuitting() { return quitting; }
 int ExitCode() { return exitCode; }
 const FrameTimes& LastFrame() { return times; }
 bool IsHeadless() { return options.headless; }
+bool IsDrawing() { return drawing; }
 const Options& Settings() { return options; }
 bool Screenshot(const std::string& path) { return drawing && RenderWorld::The().Screenshot(path); }
 

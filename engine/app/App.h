@@ -33,6 +33,7 @@ void Quit(int code = 0); ///< after this frame
 bool IsQuitting();
 int ExitCode();
 bool IsHeadless();
+bool IsDrawing(); ///< false where there is no display or no OpenGL
 const Options& Settings();
 
 int Width();

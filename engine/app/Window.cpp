@@ -12,6 +12,12 @@ SDL_Window* window = nullptr;
 int currentWidth = 1280, currentHeight = 720;
 bool focused = true;
 
+/// Where no screen answers, SDL quietly draws where nobody looks. That is right only for who asked for it.
+bool IsUnseen(std::string_view driver)
+{
+    return !SDL_getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy");
+}
+
 } // namespace
 
 namespace Window {
@@ -24,6 +30,10 @@ bool Open(const char* title, int width, int height, bool fullscreen, bool headle
         SDL_setenv("SDL_VIDEODRIVER", "offscreen", 0);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
         Log::Error("There is no display to draw on: {}.", SDL_GetError());
+        return false;
+    }
+    if (!headless && IsUnseen(SDL_GetCurrentVideoDriver())) {
+        Log::Error("There is no display to draw on.");
         return false;
     }
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, embedded ? SDL_GL_CONTEXT_PROFILE_ES : SDL_GL_CONTEXT_PROFILE_CORE);
@@ -47,6 +57,13 @@ void Close()
     if (window)
         SDL_DestroyWindow(window);
     window = nullptr;
+}
+
+double RefreshRate()
+{
+    SDL_DisplayMode mode{};
+    const bool known = window && SDL_GetCurrentDisplayMode(std::max(SDL_GetWindowDisplayIndex(window), 0), &mode) == 0 && mode.refresh_rate > 0;
+    return known ? mode.refresh_rate : 60;
 }
 
 void Resized(int width, int height)

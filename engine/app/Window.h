@@ -11,6 +11,7 @@ namespace Window {
 bool Open(const char* title, int width, int height, bool fullscreen, bool headless, bool embedded = false);
 SDL_Window* Handle();
 void Close();
+double RefreshRate(); ///< pictures a second that its screen shows
 /// Told by the input devices, which read SDL's events.
 void Resized(int width, int height);
 void Focused(bool has);

@@ -33,6 +33,10 @@ void SceneObject::SetParent(SceneObject* to, bool keepWorldPose)
     Stage::The().Unlink(*this);
     parent = to;
     (parent ? parent->children : Stage::The().roots).push_back(this);
+    if (condemned)
+        Stage::The().doomedObjects.push_back(*this); // its old parent no longer takes it along
+    else if (parent && parent->condemned)
+        Condemn();
     pose.Moved();
     if (keepWorldPose) {
         const Vec3 above = parent ? parent->pose.Scale() : Vec3{1};

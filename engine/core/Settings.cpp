@@ -1,11 +1,14 @@
 #include "engine/core/Settings.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/Time.h"
 
+#include <chrono>
 #include <filesystem>
 #include <memory>
 #include <optional>
 #include <sqlite3.h>
+#include <thread>
 
 namespace Engine::Settings {
 namespace {
@@ -19,17 +22,33 @@ using Statement = std::unique_ptr<sqlite3_stmt, Closer>;
 
 Base store;
 
-Base OpenBase(const std::string& path)
+constexpr int LongestWait = 2000; ///< milliseconds for another running copy to finish writing
+
+/// Readies an open file; the answer is SQLite's.
+int MakeReady(sqlite3* base)
+{
+    const auto judge = [](void*, int, char** verdict, char**) { return std::string_view(verdict[0]) == "ok" ? 0 : 1; };
+    if (const int failure = sqlite3_exec(base, "PRAGMA quick_check(1)", judge, nullptr, nullptr))
+        return failure == SQLITE_ABORT ? SQLITE_CORRUPT : failure;
+    return sqlite3_exec(base, "PRAGMA journal_mode=WAL; PRAGMA synchronous=FULL;"
+                              "CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value) WITHOUT ROWID;", nullptr, nullptr, nullptr);
+}
+
+/// The file ready for use, or none. `broken` tells whether what it holds is to blame, and not a lock or a missing right.
+Base OpenBase(const std::string& path, bool& broken)
 {
     sqlite3* raw = nullptr;
-    const bool opened = sqlite3_open(path.c_str(), &raw) == SQLITE_OK;
+    int failure = sqlite3_open(path.c_str(), &raw);
     Base base(raw);
-    if (!opened)
-        return nullptr;
-    sqlite3_busy_timeout(raw, 2000); // another running copy is writing
-    const char* prepare = "PRAGMA journal_mode=WAL; PRAGMA synchronous=FULL;"
-                          "CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value) WITHOUT ROWID;";
-    return sqlite3_exec(raw, prepare, nullptr, nullptr, nullptr) == SQLITE_OK ? std::move(base) : nullptr;
+    if (!failure) {
+        sqlite3_busy_timeout(raw, LongestWait);
+        const double began = Time::Real();
+        // Two copies that start on a new file at once get "busy" without a wait.
+        while ((failure = MakeReady(raw)) == SQLITE_BUSY && Time::Real() - began < LongestWait / 1000.0)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    broken = failure == SQLITE_CORRUPT || failure == SQLITE_NOTADB;
+    return failure ? nullptr : std::move(base);
 }
 
 Statement Prepare(const char* sql, std::string_view key)
@@ -73,10 +92,9 @@ void Open(const std::string& path)
     std::error_code ignored;
     if (fs::path(path).has_parent_path())
         fs::create_directories(fs::path(path).parent_path(), ignored);
-    store = OpenBase(path);
-    if (store)
-        return;
-    if (fs::exists(path, ignored)) {
+    bool broken = false;
+    store = OpenBase(path, broken);
+    if (broken) {
         std::string aside;
         for (int number = 1; aside.empty() || fs::exists(aside, ignored); ++number)
             aside = fmt::format("{}.broken-{}", path, number);
@@ -84,7 +102,7 @@ void Open(const std::string& path)
         for (const char* ending : {"-wal", "-shm"}) // they belong to the broken file
             fs::rename(path + ending, aside + ending, ignored);
         Log::Error("The settings could not be read; they were set aside as {} and start anew.", aside);
-        store = OpenBase(path);
+        store = OpenBase(path, broken);
     }
     if (!store) {
         Log::Error("Settings cannot be stored in {}; they last until the game ends.", path);
@@ -92,7 +110,11 @@ void Open(const std::string& path)
     }
 }
 
-void OpenInMemory() { store = OpenBase(":memory:"); }
+void OpenInMemory()
+{
+    bool broken = false;
+    store = OpenBase(":memory:", broken);
+}
 
 int GetInt(std::string_view key, int fallback)
 {

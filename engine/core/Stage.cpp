@@ -11,6 +11,14 @@ namespace {
 
 constexpr const char* PhaseNames[] = {"FixedUpdate", "Update", "LateUpdate", "BeforeRender", "Gui"};
 
+void Gather(const SceneObject& object, std::vector<Component*>& into)
+{
+    for (auto& component : object.Components())
+        into.push_back(component.get());
+    for (const SceneObject* child : object.Children())
+        Gather(*child, into);
+}
+
 } // namespace
 
 Stage& Stage::The()
@@ -22,13 +30,11 @@ Stage& Stage::The()
 template <class F>
 void Stage::Guarded(Component& component, const char* callback, F&& call)
 {
-    ++callDepth;
     try {
         call();
     } catch (const std::exception& failure) {
         Log::Error("{}.{} failed: {}", component.kind->name, callback, failure.what());
     }
-    --callDepth;
 }
 
 void Stage::Enter(Component& component, ComponentKind& kind)
@@ -46,7 +52,9 @@ void Stage::Enter(Component& component, ComponentKind& kind)
 void Stage::Settle(Component& component)
 {
     const Ref<Component> self(component);
-    if (!component.created && component.object->active) {
+    if (!component.created) {
+        if (!component.object->active || component.condemned)
+            return;
         component.created = true;
         Guarded(component, "Created", [&] { component.Created(); });
     }
@@ -64,32 +72,39 @@ void Stage::Settle(Component& component)
         Guarded(component, "Disabled", [&] { component.Disabled(); });
 }
 
+std::vector<Ref<Component>> Stage::ByCreation(std::vector<Component*> components)
+{
+    std::sort(components.begin(), components.end(), [](const Component* a, const Component* b) { return a->serial < b->serial; });
+    return {components.begin(), components.end()};
+}
+
 void Stage::RefreshActivity(SceneObject& object)
 {
     // First every flag, then every callback: a callback already sees the whole subtree switched.
-    std::vector<Ref<Component>> touched;
+    std::vector<Component*> touched;
     auto mark = [&](auto& self, SceneObject& at) -> void {
         const bool active = at.switchedOn && (!at.parent || at.parent->active);
         if (active == at.active)
             return;
         at.active = active;
         for (auto& component : at.components)
-            touched.push_back(*component);
+            touched.push_back(component.get());
         for (SceneObject* child : at.children)
             self(self, *child);
     };
     mark(mark, object);
-    for (const Ref<Component>& component : touched)
+    for (const Ref<Component>& component : ByCreation(std::move(touched)))
         if (component)
             Settle(*component);
 }
 
 void Stage::StartNewcomers()
 {
-    std::vector<Ref<Component>> starting;
-    starting.swap(newcomers); // whoever is made meanwhile starts in the next frame
-    std::stable_sort(starting.begin(), starting.end(), [](const Ref<Component>& a, const Ref<Component>& b) { return a && b && a->serial < b->serial; });
-    for (const Ref<Component>& component : starting) {
+    std::vector<Component*> starting;
+    for (const Ref<Component>& component : std::exchange(newcomers, {})) // whoever is made meanwhile starts in the next frame
+        if (component)
+            starting.push_back(component.Get());
+    for (const Ref<Component>& component : ByCreation(std::move(starting))) {
         if (!component || !component->active || component->started)
             continue; // switched off again: it comes back here when it is switched on
         component->started = true;
@@ -102,7 +117,6 @@ void Stage::Call(Phase phase, void (*before)())
     LiveList& list = phases[static_cast<size_t>(phase)];
     const size_t count = list.Size();
     const uint8_t bit = 1 << static_cast<int>(phase);
-    ++callDepth;
     for (size_t i = 0; i < count; ++i) {
         Component* component = list[i];
         if (!component || !component->active || !component->started)
@@ -124,7 +138,6 @@ void Stage::Call(Phase phase, void (*before)())
             }
         });
     }
-    --callDepth;
 }
 
 void Stage::Touch(Component& component, const Contact& contact)
@@ -138,11 +151,7 @@ void Stage::ResumeRoutines(Moment moment)
     const size_t count = routines.size();
     for (size_t i = 0; i < count; ++i) {
         Running& running = *routines[i];
-        if (!running.owner) {
-            running.routine = Routine({});
-            continue;
-        }
-        if (running.routine.IsDone())
+        if (!running.owner || running.routine.IsDone())
             continue;
         const Wait wait = running.routine.WaitsFor();
         bool ready = false;
@@ -155,8 +164,6 @@ void Stage::ResumeRoutines(Moment moment)
         if (ready)
             Resume(running);
     }
-    if (callDepth == 0)
-        std::erase_if(routines, [](auto& running) { return running->routine.IsDone(); });
 }
 
 void Stage::Resume(Running& running)
@@ -178,14 +185,20 @@ void Stage::Bury(std::unique_ptr<Component> component)
     deadComponents.push_back(std::move(component));
 }
 
+void Stage::SayFarewell(Component& component)
+{
+    if (std::exchange(component.created, false)) // once, even where the callback destroys its own object
+        Guarded(component, "Destroyed", [&] { component.Destroyed(); });
+}
+
 void Stage::DestroyNow(Component& component)
 {
     const Ref<Component> self(component);
     component.condemned = true;
     component.enabled = false;
     Settle(component);
-    if (self && component.created)
-        Guarded(component, "Destroyed", [&] { component.Destroyed(); });
+    if (self)
+        SayFarewell(component);
     if (!self)
         return; // its own callback destroyed it
     auto& siblings = component.object->components;
@@ -201,8 +214,21 @@ void Stage::DestroyNow(SceneObject& object)
     object.Condemn();
     object.switchedOn = false;
     RefreshActivity(object);
+    if (!self)
+        return;
+    std::vector<Component*> leaving;
+    Gather(object, leaving);
+    for (const Ref<Component>& component : ByCreation(std::move(leaving)))
+        if (component)
+            SayFarewell(*component);
+    Dismantle(object);
+}
+
+void Stage::Dismantle(SceneObject& object)
+{
+    const Ref<SceneObject> self(object);
     while (self && !object.children.empty())
-        DestroyNow(*object.children.back());
+        Dismantle(*object.children.back());
     while (self && !object.components.empty())
         DestroyNow(*object.components.back());
     if (!self)
@@ -249,6 +275,7 @@ void Stage::Tidy()
         kind->live.Tidy();
     for (LiveList& list : phases)
         list.Tidy();
+    std::erase_if(routines, [](auto& running) { return !running->owner || running->routine.IsDone(); });
 }
 
 void Stage::Clear(bool keptToo)

@@ -37,10 +37,14 @@ private:
 
     void Enter(Component& component, ComponentKind& kind);
     void RefreshActivity(SceneObject& object);
+    /// As references, since each callback may destroy any of the others.
+    static std::vector<Ref<Component>> ByCreation(std::vector<Component*> components);
     void Settle(Component& component);
     template <class F> void Guarded(Component& component, const char* callback, F&& call);
     void DestroyNow(SceneObject& object);
     void DestroyNow(Component& component);
+    void SayFarewell(Component& component);
+    void Dismantle(SceneObject& object);
     void Bury(std::unique_ptr<Component> component);
     void Tidy();
     void Unlink(SceneObject& object);
@@ -65,7 +69,6 @@ private:
     std::vector<std::unique_ptr<Running>> routines;
     std::string nextScene;
     uint32_t lastSerial = 0;
-    int callDepth = 0;
 };
 
 } // namespace Engine

@@ -46,7 +46,11 @@ double Real()
     static const auto began = std::chrono::steady_clock::now();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count();
 }
-float SinceSceneLoad() { return static_cast<float>(Clock::The().now - Clock::The().sceneBegan); }
+float SinceSceneLoad()
+{
+    const Clock& clock = Clock::The();
+    return static_cast<float>((clock.inStep ? clock.stepNow : clock.now) - clock.sceneBegan);
+}
 int64_t Frame() { return Clock::The().frame; }
 bool InFixedStep() { return Clock::The().inStep; }
 float StepShare() { return Clock::The().StepShare(); }
