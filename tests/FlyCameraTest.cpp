@@ -2,6 +2,8 @@
 
 #include "engine/core/Time.h"
 #include "engine/physics/Bodies.h"
+#include "game/sandbox/SandboxBootstrap.h"
+#include "game/scenes/Craft.h"
 #include "tests/Cells.h"
 #include "tests/Play.h"
 
@@ -53,4 +55,19 @@ TEST(FlyCamera, StopsAtWallsButNotAtLoosePieces)
     play.Hold(Key::W, 9);
     EXPECT_NEAR(object.Pose().Position().z, 10 - camera.collisionRadius, 0.01f);
     EXPECT_FALSE(camera.IsInsideGeometry());
+}
+
+TEST(FlyCamera, FliesInALevelWithoutACraftAndGoesBackToItsStart)
+{
+    constexpr Vec3 Start{0, 0, -1.5f};
+    Play play;
+    const Transform& camera = Korvane::Levels::PlaceFreeCamera(Start, NoTurn, false).Pose();
+    SceneObject::Create("Level").Add<Korvane::Sandbox::SandboxBootstrap>().layout =
+        Korvane::Sandbox::SandboxBootstrap::Layout::TunnelPrototype;
+    play.Frames(2);
+    play.Hold(Key::W, 0.5f);
+    EXPECT_GT(glm::distance(camera.Position(), Start), 1);
+    play.Hold(Key::F5, 0.05f);
+    EXPECT_EQ(camera.Position(), Start);
+    EXPECT_TRUE(play.Complaints().empty());
 }

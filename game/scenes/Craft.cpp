@@ -4,6 +4,7 @@
 #include "engine/physics/Bodies.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
+#include "game/debugtools/FlyCamera.h"
 #include "game/flight/FlareLauncher.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/gameplay/campaign/PlayerVitals.h"
@@ -33,6 +34,15 @@ Light& AddHeadlight(SceneObject& cockpit)
     return light;
 }
 
+/// What the player sees and hears through.
+void AddSenses(SceneObject& head, bool openSky)
+{
+    auto& camera = head.Add<Camera>();
+    camera.main = true;
+    camera.clear = openSky ? Camera::Clear::Sky : Camera::Clear::Color;
+    head.Add<AudioListener>();
+}
+
 } // namespace
 
 SceneObject& PlaceCraft(Vec3 position, Quat rotation, bool openSky)
@@ -50,10 +60,7 @@ SceneObject& PlaceCraft(Vec3 position, Quat rotation, bool openSky)
     SceneObject& cockpit = SceneObject::Create("Cockpit", craft);
     flight.cockpit = cockpit;
     flight.headlight = AddHeadlight(cockpit);
-    auto& camera = cockpit.Add<Camera>();
-    camera.main = true;
-    camera.clear = openSky ? Camera::Clear::Sky : Camera::Clear::Color;
-    cockpit.Add<AudioListener>();
+    AddSenses(cockpit, openSky);
     cockpit.Add<Gameplay::NavRadar>();
     cockpit.Add<Weapons::LaserWeapon>();
     cockpit.Add<Gameplay::CockpitHud>();
@@ -61,6 +68,15 @@ SceneObject& PlaceCraft(Vec3 position, Quat rotation, bool openSky)
     craft.Add<Gameplay::PlayerVitals>();
     craft.Add<Gameplay::ScannerPing>();
     return craft;
+}
+
+SceneObject& PlaceFreeCamera(Vec3 position, Quat rotation, bool openSky)
+{
+    SceneObject& object = SceneObject::Create("Free Camera");
+    object.Pose().SetPose(position, rotation);
+    AddSenses(object, openSky);
+    object.Add<DebugTools::FlyCamera>().captureMouse = true;
+    return object;
 }
 
 } // namespace Korvane::Levels

@@ -53,6 +53,12 @@ constexpr Level Levels[] = {
     {"CampaignFloatingCity", "FLOATING CITY", Layout::CampaignFloatingCity, {0, 0, 0}, Dusk, true},
 };
 
+bool FliesFreely()
+{
+    const std::vector<std::string>& words = App::Settings().arguments;
+    return std::ranges::find(words, "-freecamera") != words.end();
+}
+
 void Place(const Level& level)
 {
     Surroundings& around = Scenes::Around();
@@ -64,9 +70,9 @@ void Place(const Level& level)
 
     SceneObject::Create("Effects").Add<FX::FxSystem>();
     SceneObject::Create("Debris Pool").Add<FX::VoxelDebrisPool>();
-    SceneObject& craft = PlaceCraft(level.start, NoTurn, level.openSky);
-    if (level.layout == Layout::BlastSandbox)
-        craft.GetInChildren<Weapons::LaserWeapon>()->Object().Add<Sandbox::SandboxHud>();
+    SceneObject& player = (FliesFreely() ? PlaceFreeCamera : PlaceCraft)(level.start, NoTurn, level.openSky);
+    if (auto* weapon = player.GetInChildren<Weapons::LaserWeapon>(); weapon && level.layout == Layout::BlastSandbox)
+        weapon->Object().Add<Sandbox::SandboxHud>();
     SceneObject::Create("Level").Add<Sandbox::SandboxBootstrap>().layout = level.layout;
 }
 

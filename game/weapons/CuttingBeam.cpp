@@ -36,11 +36,11 @@ void CuttingBeam::Created()
 
 CuttingBeam::Power CuttingBeam::PowerOf(bool upgraded) const
 {
-    const Power plain{beamRange, beamBoreDepth, beamTick, beamCutRadius};
+    constexpr float CutterReach = 28, CutterBoreDepth = 6.5f, CutterTick = 0.032f, CutterRadius = 0.82f;
     if (!upgraded)
-        return plain;
-    return {std::max(plain.reach, 28.0f), std::max(plain.depth, 6.5f), std::min(plain.tick, 0.032f),
-            std::max(plain.radius, 0.82f)};
+        return {beamRange, beamBoreDepth, beamTick, beamCutRadius};
+    return {std::max(beamRange, CutterReach), std::max(beamBoreDepth, CutterBoreDepth), std::min(beamTick, CutterTick),
+            std::max(beamCutRadius, CutterRadius)};
 }
 
 Vec3 CuttingBeam::Hold(Vec3 muzzle, const Camera::Ray& view, bool upgraded, Vec3 shooter)

@@ -182,13 +182,7 @@ void LaserWeapon::FireMissile()
     MakeNoise(muzzle, 36);
 }
 
-/// A missile out of its rack, which nobody waits for any more.
-MissileProjectile& LaserWeapon::Launch(int kind)
-{
-    MissileProjectile& shot = missileTypes[kind].Next(*effects, HitMask);
-    shot.Burst = {};
-    return shot;
-}
+MissileProjectile& LaserWeapon::Launch(int kind) { return missileTypes[kind].Next(*effects, HitMask); }
 
 void LaserWeapon::FlashMuzzle(Vec3 muzzle, float intensity, float kick)
 {
@@ -238,6 +232,10 @@ MissileProjectile* LaserWeapon::RemoteMissile(int kind, Gameplay::VoxelDroneAI* 
     return &shot;
 }
 
-void LaserWeapon::RemoteRail(Vec3 muzzle, Vec3 direction) { remoteRail->Replay(muzzle, direction); }
+void LaserWeapon::RemoteRail(Vec3 muzzle, Vec3 direction)
+{
+    if (IsSane(muzzle) && IsSane(direction))
+        remoteRail->Replay(muzzle, direction);
+}
 
 } // namespace Korvane::Weapons
