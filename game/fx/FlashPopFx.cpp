@@ -35,10 +35,10 @@ void FlashPopFx::Init(Color tint, float s)
     constexpr Color White{1, 1, 1, 1};
     scale = s;
     material = KorvaneMaterials::SoftParticle(Lerp(White, tint, 0.15f), 0);
-    auto& board = Object().Add<MeshRenderer>();
-    board.mesh = Quad();
-    board.material = material;
-    board.castsShadows = board.receivesShadows = false;
+    board = Object().Add<MeshRenderer>();
+    board->mesh = Quad();
+    board->material = material;
+    board->castsShadows = board->receivesShadows = false;
 
     glow = Object().Add<PointLight>();
     glow->color = Lerp(White, tint, 0.35f);
@@ -59,6 +59,7 @@ void FlashPopFx::LateUpdate()
     const float brightness = in * Clamp01(1 - out), left = 1 - age / GlowTime;
     Pose().SetLocalScale(std::max(7 * scale * (0.4f + 0.6f * in + 0.25f * out), 0.01f));
     material->Set("_Intensity", 14 * brightness * brightness);
+    board->SetEnabled(out < 1); // the dark board would still cost a picture full of pixels
     glow->intensity = lightPeak * left * left;
 }
 

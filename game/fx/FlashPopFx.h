@@ -8,6 +8,7 @@
 namespace Engine {
 class Material;
 class Mesh;
+class MeshRenderer;
 class PointLight;
 } // namespace Engine
 
@@ -28,6 +29,7 @@ private:
     static constexpr float PopIn = 0.04f, PopOut = 0.26f, GlowTime = 0.9f; ///< seconds
 
     std::shared_ptr<Material> material;
+    Ref<MeshRenderer> board;
     Ref<PointLight> glow;
     float age = 0, scale = 1, lightPeak = 0;
 };

@@ -25,7 +25,7 @@ public:
 
     void SetLevel(float level, Color tint);
     void SetCollapseFade(float fade); ///< 0..1
-    void SetGlow(float glow);
+    void SetGlow(float glow);         ///< how much brighter it is right below the opening
     /// Metres from the box around the shaft; 0 inside it.
     float ClosestDistanceTo(Vec3 worldPos) const;
 

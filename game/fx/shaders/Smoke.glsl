@@ -1,6 +1,7 @@
 //: queue transparent
 //: cull nothing
 //: soft 0.6
+//: haze own
 //: value _Color 1 1 1 1
 // A puff of smoke. It takes light from the side where something burns. One with a strong colour is fire, and so is for a
 // moment what a blast throws out: the inside glows through the gaps until it has cooled to soot.
@@ -54,7 +55,7 @@ void Vertex()
     Normal = vec3(dot(from, normalize(right)), dot(from, normalize(up)), -dot(from, EyeForward.xyz)) / Most(lit);
     Tint = vec4(mix(hue * hue * hue, Tint.rgb, flame), Tint.a * near * near);
     Uv1 = vec4(color * (around + (lit - around) * 0.5) * (1.0 - torn), max(flame * cool * cool, torn));
-    Uv2 = vec4(0.0, 0.0, 0.0, age);
+    Uv2 = vec4(age, ThroughHaze(Place), 0.0, 0.0);
     float tile = floor(fract(Uv.w * 7.31) * 4.0);
     Uv.xy = (Uv.xy + vec2(mod(tile, 2.0), floor(tile * 0.5))) * 0.5;
     gl_Position = ToScreen(Place);
@@ -68,9 +69,9 @@ uniform sampler2D _Puffs;
 vec4 Fragment()
 {
     vec4 puff = texture(_Puffs, Uv.xy);
-    float thin = Uv2.w * 0.5, cover = clamp((puff.a - thin) / (0.8 - thin), 0.0, 1.0);
+    float thin = Uv2.x * 0.5, cover = clamp((puff.a - thin) / (0.8 - thin), 0.0, 1.0);
     float facing = max(0.5 + dot(vec3(puff.xy * 2.0 - 1.0, 0.4), Normal) * 0.7, 0.08);
     vec3 light = Uv1.rgb * facing + Burning(Tint.rgb, Uv1.w * (puff.z * 1.6 + 0.15)) * 7.0;
-    return vec4(light * _Color.rgb, cover * Tint.a * _Color.a);
+    return vec4(mix(Haze.rgb, light * _Color.rgb, Uv2.y), cover * Tint.a * _Color.a);
 }
 #endif
