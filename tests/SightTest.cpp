@@ -184,10 +184,7 @@ TEST(Lamplight, FlowsThroughAirAndNoticesNewWays)
     lamp.range = 30;
     lamp.light = Vec3(10);
     Lamplight light;
-    const auto reaches = [&](Vec3 place) {
-        std::array<uint16_t, 8> chosen;
-        return light.Choose(Bounds::Around(place, Vec3(1)), chosen) == 1;
-    };
+    const auto reaches = [&](Vec3 place) { return light.Choose(Bounds::Around(place, Vec3(1)), 8, 0).pointCount == 1; };
     const auto update = [&](bool lit) {
         air.Refresh();
         light.Update(air, {&lamp, lit ? 1u : 0u});

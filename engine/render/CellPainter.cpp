@@ -18,8 +18,8 @@ struct Recipe {
     bool plain;
     int points, spots;
 };
-constexpr Recipe Cookbook[] = {{true, 3, 0}, {true, 5, 0}, {true, 8, 0}, {true, 3, 1}, {true, 5, 1}, {true, 8, 1},
-                               {true, 3, 4}, {true, 5, 4}, {true, 8, 4}, {false, 5, 1}, {false, 8, 4}};
+constexpr Recipe Cookbook[] = {{true, 4, 0}, {true, 6, 0}, {true, 8, 0}, {true, 4, 1}, {true, 6, 1}, {true, 8, 1},
+                               {true, 4, 4}, {true, 6, 4}, {true, 8, 4}, {false, 6, 1}, {false, 8, 4}};
 
 int RecipeFor(bool plain, const CellPicture::Lamps& lamps)
 {
@@ -97,8 +97,9 @@ void CellPainter::Prepare(const CellPicture& picture, const FrameDescription& fr
     if (++frames % FramesBetweenTidying == 0)
         Tidy();
     hasShadows = picture.hasShadows;
+    copyOf.clear();
     for (const CellPicture::Chunk& chunk : picture.chunks)
-        Upload(chunk.faces);
+        copyOf.push_back(&Upload(chunk.faces));
 
     for (auto& [shader, set] : programs)
         if (std::string now = Whens(*shader, frame); now != set.whens)
@@ -136,7 +137,7 @@ void CellPainter::DrawShadows(const CellPicture& picture, const FrameDescription
         glBindVertexArray(layout);
         for (uint32_t i = picture.views[shadow.view].first; i < picture.views[shadow.view].end; ++i) {
             const CellPicture::Chunk& chunk = picture.chunks[i];
-            const Copy& copy = copies[chunk.faces.get()];
+            const Copy& copy = *copyOf[i];
             glUniformMatrix4fv(pose, 1, GL_FALSE, &picture.bodies[chunk.body].toWorld[0].x);
             DrawFaces(chunk.far ? copy.farPlain : copy.nearPlain, chunk.facing);
             DrawFaces(chunk.far ? copy.farSpecial : copy.nearSpecial, chunk.facing);
@@ -146,11 +147,11 @@ void CellPainter::DrawShadows(const CellPicture& picture, const FrameDescription
     }
 }
 
-void CellPainter::Upload(const std::shared_ptr<const CellChunk>& chunk)
+const CellPainter::Copy& CellPainter::Upload(const std::shared_ptr<const CellChunk>& chunk)
 {
     Copy& copy = copies[chunk.get()];
     if (!copy.original.expired())
-        return;
+        return copy;
     space.GiveBack(copy.first, copy.count); // of a chunk that is gone, and lay at the same address
     copy.original = chunk;
     copy.count = static_cast<uint32_t>(chunk->near.vertices.size() + chunk->far.vertices.size());
@@ -167,6 +168,7 @@ void CellPainter::Upload(const std::shared_ptr<const CellChunk>& chunk)
     glBindBuffer(GL_ARRAY_BUFFER, buffer);
     glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(copy.first) * sizeof(CellVertex),
                     static_cast<GLsizeiptr>(scratch.size() * sizeof(CellVertex)), scratch.data());
+    return copy;
 }
 
 /// Adds the special faces, or the others, to what goes into the buffer.
@@ -213,6 +215,7 @@ const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const Fr
     made.pose = made.program->Uniform("CellPose");
     made.values = made.program->Uniform("Values");
     made.points = made.program->Uniform("PointLamps");
+    made.even = made.program->Uniform("EvenLight");
     made.spots = made.program->Uniform("SpotLamps");
     made.shadows = made.program->Uniform("SpotShadows");
     made.layers = made.program->Uniform("SpotLayers");
@@ -268,11 +271,14 @@ struct CellPainter::Pen {
     {
         std::array<Vec4, CellPicture::MostPoints * 2> points{}; // the rest stays dark
         std::array<Vec4, CellPicture::MostSpots * 3> spots{};
-        for (int i = 0; i < by.pointCount; ++i)
-            std::copy_n(painter.lamps[by.points[i]].begin(), 2, &points[i * 2]);
+        for (int i = 0; i < by.pointCount; ++i) {
+            points[i * 2] = painter.lamps[by.points[i]][0];
+            points[i * 2 + 1] = painter.lamps[by.points[i]][1] * by.shares[i];
+        }
         for (int i = 0; i < by.spotCount; ++i)
             std::copy_n(painter.lamps[by.spots[i]].begin(), 3, &spots[i * 3]);
         glUniform4fv(program->points, recipe.points * 2, &points[0].x);
+        glUniform3fv(program->even, 1, &by.even.x);
         if (recipe.spots)
             glUniform4fv(program->spots, recipe.spots * 3, &spots[0].x);
         if (program->shadows >= 0)
@@ -305,7 +311,7 @@ void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame
     for (const bool plain : {true, false})
         for (uint32_t i = range.first; i < range.end; ++i) {
             const CellPicture::Chunk& chunk = picture.chunks[i];
-            const Copy& copy = copies[chunk.faces.get()];
+            const Copy& copy = *copyOf[i];
             const Faces& most = chunk.far ? copy.farPlain : copy.nearPlain;
             const Faces& special = chunk.far ? copy.farSpecial : copy.nearSpecial;
             if (chunk.plain == plain && !most.IsEmpty()) {

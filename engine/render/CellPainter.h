@@ -33,7 +33,7 @@ private:
     /// Where a program wants its values.
     struct Program {
         GpuProgram* program = nullptr;
-        int pose, values, points, spots, shadows, layers, offsets;
+        int pose, values, points, even, spots, shadows, layers, offsets;
     };
     static constexpr int Recipes = 11;
     struct Programs {
@@ -42,7 +42,7 @@ private:
     };
     struct Pen;
 
-    void Upload(const std::shared_ptr<const CellChunk>& chunk);
+    const Copy& Upload(const std::shared_ptr<const CellChunk>& chunk);
     Faces Sort(const CellFaces& from, bool special, uint32_t first);
     void MakeRoom(uint32_t vertices);
     void Tidy();
@@ -59,6 +59,7 @@ private:
     bool canOffset = true; ///< phones can't draw from the middle of a buffer
     VertexSpace space;
     std::unordered_map<const CellChunk*, Copy> copies;
+    std::vector<const Copy*> copyOf; ///< for each chunk of this frame's picture
     ShadowMaps shadowMaps;
     bool hasShadows = false;
     int frames = 0;

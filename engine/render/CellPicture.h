@@ -6,7 +6,7 @@ namespace Engine {
 
 /// The cells of one frame, ready to be drawn in order. The game's side writes it, OpenGL's thread reads it.
 struct CellPicture {
-    static constexpr int MostPoints = 8, MostPointsFar = 3, MostSpots = 4;
+    static constexpr int MostPoints = 8, MostPointsFar = 4, MostSpots = 4;
     static constexpr int ShadowMaps = 3, ShadowSize = 2048;
 
     /// One grid: where it lies and what its shader wants to know.
@@ -19,6 +19,8 @@ struct CellPicture {
     struct Lamps {
         uint8_t pointCount = 0, spotCount = 0;
         std::array<uint16_t, MostPoints> points{};
+        std::array<float, MostPoints> shares{};  ///< of each point's light; the rest is in `even`
+        Vec3 even{0};                            ///< from all sides alike
         std::array<uint16_t, MostSpots> spots{}; ///< all that have a direction, suns among them
         std::array<int8_t, MostSpots> shadows{}; ///< the map of each, or −1
         bool operator==(const Lamps&) const = default;

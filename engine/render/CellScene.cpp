@@ -11,7 +11,7 @@ namespace {
 
 constexpr float WallSize = 8;      ///< metres; a grid smaller than this two ways hides too little to be worth a look
 constexpr int FramesToSettle = 60; ///< that a wall must have stood still after a move
-constexpr int FewLamps = 5;        ///< that a group shares even near the eye
+constexpr int FewLamps = 6;        ///< that a group shares even near the eye
 
 /// Metres that a grid measures along its second longest edge.
 float Breadth(const CellRenderer& grid)
@@ -148,9 +148,9 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
             if (!sight.Sees(box) || !view.Sees(box.Grown(Inside)))
                 continue;
             const float distance = SquaredDistance(centre, view.position);
-            const float groupSize = distance < 4 * FineDistance * FineDistance ? 8 : 16;
-            const Vec3 corner = Vec3(chunk) * edge, groupCorner = glm::floor(centre / groupSize) * groupSize;
-            const Bounds group{groupCorner, groupCorner + groupSize};
+            const int doublings = distance < 4 * FineDistance * FineDistance ? 1 : 2; // of the air map's blocks: so few lists of lamps meet
+            const Vec3 groupCorner = air.Corner(air.BlockAt(centre) >> doublings << doublings), corner = Vec3(chunk) * edge;
+            const Bounds group{groupCorner, groupCorner + AirMap::BlockSize * static_cast<float>(1 << doublings)};
             candidates.push_back({group, SquaredDistance(group.Centre(), view.position), distance, static_cast<uint32_t>(i), chunk,
                                   Facing(eye, corner, corner + edge), box});
         }
@@ -174,7 +174,7 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         if (view.castersOnly)
             continue;
         if (group != seen.group.min)
-            shared = Light(frame, seen.group, distant ? CellPicture::MostPointsFar : CellPicture::MostPoints);
+            shared = Light(frame, seen.group.Grown(-Inside), distant ? CellPicture::MostPointsFar : CellPicture::MostPoints);
         group = seen.group.min;
         chunk.lamps = distant || shared.pointCount <= FewLamps ? shared : Light(frame, seen.box, CellPicture::MostPoints);
     }
@@ -192,17 +192,28 @@ CellPicture::Lamps CellScene::Light(const FrameDescription& frame, const Bounds&
     };
     for (const uint16_t sun : suns)
         addSpot(sun);
-    std::array<uint16_t, CellPicture::MostPoints + CellPicture::MostSpots> chosen;
-    const int count = light.Choose(box, chosen);
-    for (int i = 0; i < count; ++i) {
-        if (frame.lamps[chosen[i]].kind == LampDescription::Kind::Spot) {
-            addSpot(chosen[i]);
-        } else if (lamps.pointCount < mostPoints) {
-            lamps.points[lamps.pointCount++] = chosen[i];
-        }
+    Lamplight::Choice choice = light.Choose(box, mostPoints, CellPicture::MostSpots);
+    for (int i = 0; i < choice.spotCount; ++i)
+        addSpot(choice.spots[i].place);
+    std::sort(choice.points.begin(), choice.points.begin() + choice.pointCount, [](auto& a, auto& b) { return a.place < b.place; }); // equal sets are equal lists
+    for (; lamps.pointCount < choice.pointCount; ++lamps.pointCount) {
+        lamps.points[lamps.pointCount] = choice.points[lamps.pointCount].place;
+        lamps.shares[lamps.pointCount] = choice.points[lamps.pointCount].share;
     }
-    std::sort(lamps.points.begin(), lamps.points.begin() + lamps.pointCount); // so that equal sets are equal lists
+    lamps.even = choice.even;
     return lamps;
+}
+
+int CellScene::LampsAt(const Bounds& box, std::span<uint16_t> lamps) const
+{
+    const int most = std::min(static_cast<int>(lamps.size()), Lamplight::Choice::Most);
+    const Lamplight::Choice choice = light.Choose(box, most, most);
+    int count = 0;
+    for (int point = 0, spot = 0; count < most && point + spot < choice.pointCount + choice.spotCount; ++count) {
+        const bool takesPoint = spot == choice.spotCount || (point < choice.pointCount && choice.points[point].strength > choice.spots[spot].strength);
+        lamps[count] = takesPoint ? choice.points[point++].place : choice.spots[spot++].place;
+    }
+    return count;
 }
 
 } // namespace Engine

@@ -18,7 +18,7 @@ public:
 
     void Describe(FrameDescription& frame, CellPicture& picture);
     bool Hides(int view, const Bounds& box) const { return !sights[view].Sees(box); }
-    int LampsAt(const Bounds& box, std::span<uint16_t> lamps) const { return light.Choose(box, lamps); }
+    int LampsAt(const Bounds& box, std::span<uint16_t> lamps) const;
 
 private:
     /// A grid that is a wall, or will be when it has stood still for a while.

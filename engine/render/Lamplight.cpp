@@ -9,7 +9,7 @@ constexpr int FramesInMemory = 600; ///< that a dark lamp's ways are kept
 constexpr int MostFlows = 32;       ///< a frame, once the level stands: a big blast may open the way to very many lamps
 constexpr int WorthLooking = 512;   ///< blocks; for something larger distance alone decides
 
-/// How brightly a lamp lights the nearest point of a box, by the same rule as the shader.
+/// How brightly a lamp lights the surfaces in a box.
 float Strength(const LampDescription& lamp, const Bounds& box)
 {
     const Vec3 way = box.Nearest(lamp.position) - lamp.position;
@@ -25,8 +25,19 @@ float Strength(const LampDescription& lamp, const Bounds& box)
         if (aside * lamp.cosOuter - along * sine > radius)
             return 0;
     }
+    // Most surfaces lie deeper in the box than its nearest point. Without that the order would jump from box to box.
+    const Vec3 half = box.HalfSize();
     const float share = squared / reach, fade = 1 - share * share;
-    return (lamp.light.x + lamp.light.y + lamp.light.z) * fade * fade / (squared + 4);
+    return (lamp.light.x + lamp.light.y + lamp.light.z) * fade * fade / (squared + 4 + glm::dot(half, half) / 2);
+}
+
+/// What the lamp gives to the surfaces of a box on average, whichever way they look.
+Vec3 Even(const LampDescription& lamp, const Bounds& box)
+{
+    constexpr float Facing = 0.3f;
+    const Vec3 way = box.Centre() - lamp.position;
+    const float squared = glm::dot(way, way), share = std::min(squared / (lamp.range * lamp.range), 1.0f), fade = 1 - share * share;
+    return lamp.light * (Facing * fade * fade / (squared + 4));
 }
 
 } // namespace
@@ -141,22 +152,34 @@ void Lamplight::Flow(const AirMap& map, uint16_t number)
     }
 }
 
-int Lamplight::Choose(const Bounds& box, std::span<uint16_t> into) const
+Lamplight::Choice Lamplight::Choose(const Bounds& box, int mostPoints, int mostSpots) const
 {
-    std::array<float, 16> strengths;
-    const int most = static_cast<int>(std::min(into.size(), strengths.size()));
-    int count = 0;
+    Choice choice;
+    float strongestLeft = 0;
+    const auto leave = [&](const Chosen& lamp) {
+        strongestLeft = std::max(strongestLeft, lamp.strength);
+        choice.even += Even(shown[lamp.place], box);
+    };
     const auto offer = [&](uint16_t place) {
-        const float strength = Strength(shown[place], box);
-        if (strength <= 0 || (count == most && strength <= strengths[most - 1]))
+        const bool point = shown[place].kind == LampDescription::Kind::Point;
+        std::array<Chosen, Choice::Most>& list = point ? choice.points : choice.spots;
+        int& count = point ? choice.pointCount : choice.spotCount;
+        const int most = point ? mostPoints : mostSpots;
+        const Chosen lamp{place, Strength(shown[place], box), 1};
+        if (lamp.strength <= 0)
             return;
-        int at = count < most ? count++ : most - 1;
-        for (; at > 0 && strengths[at - 1] < strength; --at) {
-            strengths[at] = strengths[at - 1];
-            into[at] = into[at - 1];
+        if (count == most) {
+            const bool stronger = lamp.strength > list[most - 1].strength;
+            if (point)
+                leave(stronger ? list[most - 1] : lamp);
+            if (!stronger)
+                return;
+            --count;
         }
-        strengths[at] = strength;
-        into[at] = place;
+        int at = count++;
+        for (; at > 0 && list[at - 1].strength < lamp.strength; --at)
+            list[at] = list[at - 1];
+        list[at] = lamp;
     };
 
     const Int3 from = glm::max(air->BlockAt(box.min), Int3(0)), to = glm::min(air->BlockAt(box.max), air->Blocks() - 1);
@@ -165,22 +188,27 @@ int Lamplight::Choose(const Bounds& box, std::span<uint16_t> into) const
         for (size_t place = 0; place < shown.size(); ++place)
             if (shown[place].kind != LampDescription::Kind::Sun)
                 offer(static_cast<uint16_t>(place));
-        return count;
+    } else {
+        for (const uint16_t place : loose)
+            offer(place);
+        askedIn.resize(lamps.size());
+        ++question;
+        for (int z = from.z; z <= to.z; ++z)
+            for (int y = from.y; y <= to.y; ++y)
+                for (int x = from.x; x <= to.x; ++x)
+                    for (uint32_t at = firstOf[air->Number({x, y, z})]; at != None; at = entries[at].next) {
+                        const uint16_t number = entries[at].lamp;
+                        if (std::exchange(askedIn[number], question) != question && lamps[number].place >= 0)
+                            offer(static_cast<uint16_t>(lamps[number].place));
+                    }
     }
-
-    for (const uint16_t place : loose)
-        offer(place);
-    askedIn.resize(lamps.size());
-    ++question;
-    for (int z = from.z; z <= to.z; ++z)
-        for (int y = from.y; y <= to.y; ++y)
-            for (int x = from.x; x <= to.x; ++x)
-                for (uint32_t at = firstOf[air->Number({x, y, z})]; at != None; at = entries[at].next) {
-                    const uint16_t number = entries[at].lamp;
-                    if (std::exchange(askedIn[number], question) != question && lamps[number].place >= 0)
-                        offer(static_cast<uint16_t>(lamps[number].place));
-                }
-    return count;
+    if (strongestLeft > 0)
+        for (int i = 0; i < choice.pointCount; ++i) {
+            Chosen& lamp = choice.points[i];
+            lamp.share = std::min(lamp.strength / strongestLeft - 1, 1.0f);
+            choice.even += Even(shown[lamp.place], box) * (1 - lamp.share);
+        }
+    return choice;
 }
 
 } // namespace Engine

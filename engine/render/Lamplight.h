@@ -14,8 +14,20 @@ public:
 
     /// Tells it of the lamps that shine in this frame. Only new lamps, and those that stand where walls changed, flow.
     void Update(const AirMap& air, std::span<const LampDescription> lamps);
-    /// The strongest lamps that reach the box, as places in the frame's list, strongest first. Returns how many.
-    int Choose(const Bounds& box, std::span<uint16_t> into) const;
+    /// A lamp that reaches a place, by its place in the frame's list.
+    struct Chosen {
+        uint16_t place;
+        float strength, share; ///< the share is what it gives by itself; the rest goes into `even`
+    };
+    struct Choice {
+        static constexpr int Most = 8;
+        std::array<Chosen, Most> points, spots; ///< strongest first
+        int pointCount = 0, spotCount = 0;
+        Vec3 even{0}; ///< all light of points too weak to count one by one, from everywhere alike
+    };
+    /// The strongest lamps that reach the box. The weakest of them fade into the even light, so that neighbouring boxes
+    /// look alike although each has lamps of its own.
+    Choice Choose(const Bounds& box, int mostPoints, int mostSpots) const;
 
 private:
     /// A lamp that was seen once, lit or not: one that flickers keeps its light's ways.

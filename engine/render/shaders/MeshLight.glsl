@@ -15,7 +15,11 @@ vec3 Spill(vec3 place, vec3 normal)
     return light * (0.75 * most / (most + 0.7));
 }
 
-#ifndef CELLS
+#ifdef CELLS
+uniform vec3 EvenLight; // of lamps too weak to count one by one
+#else
+const vec3 EvenLight = vec3(0.0);
+
 void AddAllLamps()
 {
 #ifdef LAMPS
@@ -33,7 +37,7 @@ vec3 Shade(vec3 color, vec3 normal, float metallic, float smoothness)
 {
     SetSurface(Place, normal, smoothness);
     AddAllLamps();
-    vec3 around = Ambient(normal);
+    vec3 around = Ambient(normal) + EvenLight;
     if (_KvnLightVolInvSize.x > 0.0)
         around += Spill(Place, normal);
     return color * (1.0 - metallic * 0.8) * (around + Diffuse) + mix(vec3(0.04), color, metallic) * (Gloss + around * SkyLight.w * 0.5);
