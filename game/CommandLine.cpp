@@ -47,7 +47,7 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
         else if (option == "-picture")
             line.picture = next();
         else if (option == "-series")
-            line.series = std::max(1, static_cast<int>(number()));
+            line.series = static_cast<int>(std::clamp(number(), 1.0f, 10000.0f));
         else if (option == "-after")
             line.after = std::max(0.0f, number());
         else if (option == "-keys")
@@ -60,7 +60,7 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
             line.seconds = std::max(0.1f, number());
         else if (option == "-size") {
             const auto size = Numbers(option, next(), 'x', 2);
-            line.size = {std::clamp(static_cast<int>(size[0]), 16, 7680), std::clamp(static_cast<int>(size[1]), 16, 4320)};
+            line.size = {static_cast<int>(std::clamp(size[0], 16.0f, 7680.0f)), static_cast<int>(std::clamp(size[1], 16.0f, 4320.0f))};
         } else if (option == "-pose") {
             const auto pose = Numbers(option, next(), ',', 6);
             line.pose = {{pose[0], pose[1], pose[2]}, {pose[4], pose[3], pose[5]}};

@@ -70,6 +70,7 @@ int main(int count, char** words)
         return Play(Korvane::CommandLine::Parse(count, words));
     } catch (const std::exception& failure) {
         Log::Error("{}", failure.what());
+        App::Stop(); // or the render thread would draw on while the process goes
         return 2;
     }
 }

@@ -3,10 +3,13 @@
 #include "engine/core/Log.h"
 #include "engine/render/ShaderFile.h"
 
+#include <set>
+
 namespace Engine {
 namespace {
 
 std::vector<const ShaderFile*> inUse;
+std::set<std::string, std::less<>> missed; ///< one line each, however many materials want them
 
 } // namespace
 
@@ -18,7 +21,8 @@ std::shared_ptr<Material> Material::Create(std::string_view shader, std::string 
     made->name = std::move(name);
     made->file = ShaderFile::Find(shader);
     if (!made->file) {
-        Log::Error("[Korvane] Shader '{}' not found.", shader);
+        if (missed.emplace(shader).second)
+            Log::Error("[Korvane] Shader '{}' not found.", shader);
         made->file = ShaderFile::Find("Unlit");
     }
     if (made->file && std::find(inUse.begin(), inUse.end(), made->file) == inUse.end())
