@@ -101,9 +101,9 @@ struct Level {
             add({160, 96, 160}, 0.25f, glm::translate(Mat4(1), Vec3(3, -7, 11)));
         else if (kind == 1)
             add({96, 48, 96}, 0.5f, glm::translate(Mat4(1), Vec3(0.018f, 0.02f, 0.016f) * 5.0f) * turned);
-        else { // one breaks into the other
+        else { // one breaks into the other, which is shifted, and may be turned
             add({96, 48, 96}, 0.5f, Mat4(1));
-            add({96, 48, 96}, 0.5f, glm::translate(Mat4(1), Vec3(47.3f, 0.1f, -20)) * turned);
+            add({96, 48, 96}, 0.5f, glm::translate(Mat4(1), Vec3(47.3f, 0.1f, -20)) * (kind == 2 ? Mat4(1) : turned));
             rocks[0]->Dig({40, 20, 40}, {95, 28, 48});
             rocks[1]->Dig({0, 20, 0}, {60, 28, 95});
         }
@@ -134,7 +134,7 @@ struct Level {
 
 TEST(Sight, NeverLosesWhatTheEyeCanSee)
 {
-    for (int kind = 0; kind < 3; ++kind) {
+    for (int kind = 0; kind < 4; ++kind) {
         const Level level(kind);
         Random dice(7);
         Sight sight;

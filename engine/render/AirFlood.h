@@ -20,9 +20,9 @@ public:
     };
 
     /// `pass(place, face, opening, stream)` narrows the stream to an opening of the block at `place`; false: nothing
-    /// gets through.
+    /// gets through. False: it gave up after so many blocks.
     template <class Pass>
-    void Run(const AirMap& air, Int3 start, const Stream& first, Pass&& pass)
+    bool Run(const AirMap& air, Int3 start, const Stream& first, size_t mostBlocks, Pass&& pass)
     {
         found.clear();
         queue.clear();
@@ -33,6 +33,8 @@ public:
         queue.push_back(0);
 
         for (size_t at = 0; at < queue.size(); ++at) {
+            if (found.size() > mostBlocks)
+                return false;
             const Found here = found[queue[at]];
             const AirBlock& block = air[here.number];
             uint8_t ways = at == 0 ? Anywhere : 0;
@@ -65,6 +67,7 @@ public:
                 next.entered |= 1 << back;
             }
         }
+        return true;
     }
 
     const std::vector<Found>& All() const { return found; }

@@ -14,6 +14,19 @@ constexpr int WorthSharing = 16; ///< blocks; below, waking other threads costs 
 int FloorDivide(int a, int b) { return a >= 0 ? a / b : -((b - 1 - a) / b); }
 bool IsWhole(float x, float within) { return std::abs(x - std::nearbyint(x)) <= within; }
 
+/// `Open` or `Full` if all chunks that a box of cells touches are, else neither.
+int KindOf(const SolidityGrid& cells, const Bounds& box)
+{
+    const Int3 from = Int3(glm::floor(box.min)) >> 4, to = Int3(glm::floor(box.max)) >> 4;
+    const int kind = cells.ChunkAt(from.x, from.y, from.z);
+    for (int z = from.z; z <= to.z; ++z)
+        for (int y = from.y; y <= to.y; ++y)
+            for (int x = from.x; x <= to.x; ++x)
+                if (cells.ChunkAt(x, y, z) != kind)
+                    return 0;
+    return std::min(kind, 0);
+}
+
 } // namespace
 
 int AirMap::Add(const SolidityGrid& cells, float cellSize, const Mat4& toWorld)
@@ -136,10 +149,19 @@ AirBlock AirMap::Describe(int number) const
     const Vec3 corner = Corner(block);
     const Bounds inside{corner + Fitting, corner + BlockSize - Fitting};
     ChunkMask solid{};
-    for (const Wall& wall : walls)
-        if (wall.cells && wall.bounds.Touches(inside))
-            wall.fineCells ? Stamp(wall, block, solid) : StampTurned(wall, corner, solid);
-    return AirBlock::Of(solid);
+    bool open = true;
+    for (const Wall& wall : walls) {
+        if (!wall.cells || !wall.bounds.Touches(inside))
+            continue;
+        const int kind = KindOf(*wall.cells, inside.Transformed(wall.toCells));
+        if (kind == SolidityGrid::Full)
+            return {};
+        if (kind == SolidityGrid::Open)
+            continue;
+        open = false;
+        wall.fineCells ? Stamp(wall, block, solid) : StampTurned(wall, corner, solid);
+    }
+    return open ? AirBlock::Open() : AirBlock::Of(solid);
 }
 
 void AirMap::Stamp(const Wall& wall, Int3 block, ChunkMask& solid) const
@@ -147,12 +169,6 @@ void AirMap::Stamp(const Wall& wall, Int3 block, ChunkMask& solid) const
     const SolidityGrid& cells = *wall.cells;
     const int wide = wall.fineCells;
     const Int3 from = block * 16 - wall.fineCorner;
-    const Int3 chunk = from >> 4;
-    if (wide == 1 && (from & 15) == Int3(0) && cells.ChunkAt(chunk.x, chunk.y, chunk.z) < 0) {
-        if (cells.ChunkAt(chunk.x, chunk.y, chunk.z) == SolidityGrid::Full)
-            solid.fill(0xFFFF);
-        return;
-    }
 
     // Sixteen cells of the wall from where the block begins, each as wide as `wide` of the map's.
     const int firstX = FloorDivide(from.x, wide), phase = from.x - firstX * wide;
@@ -189,31 +205,36 @@ void AirMap::StampTurned(const Wall& wall, Vec3 corner, ChunkMask& solid) const
     const Vec3 first = Vec3(wall.toCells * Vec4(corner, 1));
     const Vec3 stepX = Vec3(wall.toCells[0]) * FineSize, stepY = Vec3(wall.toCells[1]) * FineSize, stepZ = Vec3(wall.toCells[2]) * FineSize;
 
-    const Vec3 reach = 16.0f * (glm::max(stepX, 0.0f) + glm::max(stepY, 0.0f) + glm::max(stepZ, 0.0f));
-    const Vec3 back = 16.0f * (glm::min(stepX, 0.0f) + glm::min(stepY, 0.0f) + glm::min(stepZ, 0.0f));
-    const Int3 fromChunk = Int3(glm::floor(first + back)) >> 4, toChunk = Int3(glm::floor(first + reach)) >> 4;
-    bool open = true, full = true;
-    for (int z = fromChunk.z; z <= toChunk.z; ++z)
-        for (int y = fromChunk.y; y <= toChunk.y; ++y)
-            for (int x = fromChunk.x; x <= toChunk.x; ++x) {
-                const int chunk = cells.ChunkAt(x, y, z);
-                open &= chunk == SolidityGrid::Open;
-                full &= chunk == SolidityGrid::Full;
-            }
-    if (full)
-        solid.fill(0xFFFF);
-    if (open || full)
-        return;
+    const auto rowFrom = [&](Vec3 at) {
+        uint32_t row = 0;
+        for (int x = 0; x < Points; ++x, at += stepX)
+            if (at.x >= 0 && at.y >= 0 && at.z >= 0)
+                row |= static_cast<uint32_t>(cells.IsSolid(static_cast<int>(at.x), static_cast<int>(at.y), static_cast<int>(at.z))) << x;
+        return row;
+    };
+    // Most such walls are only shifted: then the points of a row lie in the same few cells everywhere.
+    const bool shifted = std::abs(stepX.y) + std::abs(stepX.z) < 1e-5f && stepX.x > 0 && stepX.x <= 2;
+    const int firstX = Floor(first.x);
+    std::array<uint8_t, Points> ahead{};
+    for (int x = 0; x < Points && shifted; ++x)
+        ahead[x] = static_cast<uint8_t>(Floor(first.x + stepX.x * static_cast<float>(x)) - firstX);
+    const auto rowAlong = [&](int y, int z) {
+        uint64_t near = 0;
+        for (int chunk = 0; chunk < 3; ++chunk)
+            near |= static_cast<uint64_t>(cells.Row((firstX >> 4) + chunk, y, z)) << chunk * 16;
+        near >>= firstX & 15;
+        uint32_t row = 0;
+        for (int x = 0; x < Points; ++x)
+            row |= static_cast<uint32_t>(near >> ahead[x] & 1) << x;
+        return row;
+    };
 
     std::array<std::array<uint32_t, Points>, 2> layers; // of points, this one and the one before
     for (int z = 0; z < Points; ++z) {
         std::array<uint32_t, Points>& layer = layers[z & 1];
         for (int y = 0; y < Points; ++y) {
-            Vec3 at = first + stepY * static_cast<float>(y) + stepZ * static_cast<float>(z);
-            uint32_t row = 0;
-            for (int x = 0; x < Points; ++x, at += stepX)
-                if (at.x >= 0 && at.y >= 0 && at.z >= 0)
-                    row |= static_cast<uint32_t>(cells.IsSolid(static_cast<int>(at.x), static_cast<int>(at.y), static_cast<int>(at.z))) << x;
+            const Vec3 at = first + stepY * static_cast<float>(y) + stepZ * static_cast<float>(z);
+            const uint32_t row = shifted ? rowAlong(Floor(at.y), Floor(at.z)) : rowFrom(at);
             layer[y] = row & row >> 1;
         }
         for (int y = 0; y < 16 && z > 0; ++y)

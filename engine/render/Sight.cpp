@@ -4,6 +4,8 @@ namespace Engine {
 namespace {
 
 constexpr float Margin = 0.002f; ///< of the screen: an opening seen from its edge is still one
+constexpr int MostBlocks = 12'000; ///< that it looks through: about 2 ms. Only open country has more, where walls hide little
+constexpr int RestAfter = 30;      ///< frames, when there were more
 constexpr int WorthLooking = 512; ///< blocks; something larger is taken as seen
 
 } // namespace
@@ -12,11 +14,13 @@ void Sight::Look(const AirMap& through, const ViewDescription& view)
 {
     air = &through;
     const Int3 start = air->BlockAt(view.position);
-    all = !air->Contains(start) || air->IsSolid(view.position);
-    if (!all)
-        flood.Run(*air, start, Window{}, [&](Int3 place, int face, const AirBlock::Opening& opening, Window& window) {
-            return Narrow(view, place, face, opening, window);
-        });
+    all = !air->Contains(start) || air->IsSolid(view.position) || --rest > 0;
+    if (all)
+        return;
+    all = !flood.Run(*air, start, Window{}, MostBlocks, [&](Int3 place, int face, const AirBlock::Opening& opening, Window& window) {
+        return Narrow(view, place, face, opening, window);
+    });
+    rest = all ? RestAfter : 0;
 }
 
 bool Sight::Narrow(const ViewDescription& view, Int3 place, int face, const AirBlock::Opening& opening, Window& window) const

@@ -28,6 +28,7 @@ private:
     const AirMap* air = nullptr;
     AirFlood<Window> flood;
     bool all = true;
+    int rest = 0; ///< frames until it tries again after giving up
 };
 
 } // namespace Engine
