@@ -1,64 +1,90 @@
+#include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "engine/physics/Queries.h"
 #include "game/flight/ShipFlightController.h"
-#include "game/fx/FxSystem.h"
-#include "game/fx/VoxelDebrisPool.h"
+#include "game/gameplay/campaign/MissionController.h"
 #include "game/gameplay/campaign/PlayerVitals.h"
+#include "game/gameplay/collapse/ReactorCore.h"
 #include "game/sandbox/SandboxBootstrap.h"
 #include "game/sandbox/TunnelBuilder.h"
-#include "game/scenes/Craft.h"
 #include "game/voxels/KorvaneLayers.h"
+#include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
 
 using namespace Korvane;
 using namespace Korvane::Sandbox;
+using Gameplay::MissionController;
 
 namespace {
 
 /// Flies a cave with a gamepad as a pilot would: toward the next bend, shooting what is in the way.
 class CavePilot {
 public:
-    explicit CavePilot(Flight::ShipFlightController& craft) : ship(craft) {}
+    CavePilot(Play& session, Flight::ShipFlightController& craft) : play(session), ship(craft) {}
 
-    /// True when it has come to the reactor's cavern.
-    bool Fly(Play& play, const TunnelBuilder::CaveLayout& cave, float seconds)
+    /// From bend to bend; true when it has come within `reach` of the last one.
+    bool Fly(const std::vector<TunnelBuilder::Node>& way, float reach, float seconds)
     {
-        const auto& nodes = cave.nodes;
-        size_t next = 1;
-        const size_t last = static_cast<size_t>(cave.cavernMid.back());
+        const size_t last = way.size() - 1;
+        size_t next = 0;
         for (float flown = 0; flown < seconds; flown += 1.0f / 64) {
             const Vec3 at = ship.Pose().Position();
-            while (next < last && glm::length(nodes[next].pos - at) < std::max(1.2f, nodes[next].r * 0.5f))
+            while (next < last && glm::length(way[next].pos - at) < std::max(1.2f, way[next].r * 0.5f))
                 ++next;
-            farthest = next;
-            if (next == last && glm::length(nodes[last].pos - at) < nodes[last].r)
+            stuckBefore = next;
+            if (next == last && glm::length(way[last].pos - at) < reach)
                 return true;
-            Steer(nodes[next].pos - at);
+            Steer(way[next].pos - at);
             play.Frame();
         }
         return false;
     }
-    size_t Farthest() const { return farthest; }
+    /// Fires from where it is at what is left of the reactor's rod; true when that was all of it.
+    bool ShootOut(const Gameplay::ReactorCore& core, float seconds)
+    {
+        const auto& column = *core.Object().Get<Voxels::VoxelWorld>();
+        for (float flown = 0; flown < seconds && !core.IsDestroyed; flown += 1.0f / 64) {
+            const Vec3 toRod = LowestOfRod(column) - ship.Pose().Position();
+            Input::FeedPad(Aim(ship.Pose().DirectionToLocal(Normalised(toRod)), 0, true));
+            play.Frame();
+        }
+        return core.IsDestroyed;
+    }
+    size_t StuckBefore() const { return stuckBefore; }
 
 private:
+    static Vec3 LowestOfRod(const Voxels::VoxelWorld& column)
+    {
+        for (int y = 0; y < column.Dims.y; ++y)
+            for (int z = 0; z < column.Dims.z; ++z)
+                for (int x = 0; x < column.Dims.x; ++x)
+                    if (column.Get({x, y, z}) == Voxels::VoxelType::RobotCore)
+                        return column.VoxelCenterWorld({x, y, z});
+        return column.Pose().Position();
+    }
+    static PadReading Aim(Vec3 local, float thrust, bool fire)
+    {
+        const float yaw = glm::degrees(std::atan2(local.x, local.z)), pitch = glm::degrees(std::asin(glm::clamp(local.y, -1.0f, 1.0f)));
+        PadReading pad;
+        pad.connected = true;
+        pad.rightStick = glm::clamp(Vec2{yaw, pitch} / 25.0f, Vec2{-1}, Vec2{1});
+        pad.leftStick.y = std::abs(yaw) < 40 || thrust < 0 ? thrust : 0;
+        if (std::abs(yaw) < 10 && fire) {
+            pad.rightTrigger = 1;
+            pad.buttons |= 1u << PadReading::RightTriggerPress;
+        }
+        return pad;
+    }
     void Steer(Vec3 way)
     {
         LookForSnags();
         const bool clearing = Time::Now() < clearUntil;
-        const Vec3 at = ship.Pose().Position(), toward = clearing ? snag - at : way, local = ship.Pose().DirectionToLocal(Normalised(toward));
-        const float yaw = glm::degrees(std::atan2(local.x, local.z)), pitch = glm::degrees(std::asin(glm::clamp(local.y, -1.0f, 1.0f)));
+        const Vec3 at = ship.Pose().Position(), toward = clearing ? snag - at : way;
         const Hit wall = Physics::Ray(at, ship.Pose().Forward(), 7, KorvaneLayers::WallMask);
-        PadReading pad;
-        pad.connected = true;
-        pad.rightStick = glm::clamp(Vec2{yaw, pitch} / 25.0f, Vec2{-1}, Vec2{1});
-        pad.leftStick.y = clearing ? -0.4f : std::abs(yaw) < 40 ? 0.6f : 0;
-        if (std::abs(yaw) < 10 && (clearing || (wall && wall.distance < glm::length(way)))) {
-            pad.rightTrigger = 1;
-            pad.buttons |= 1u << PadReading::RightTriggerPress;
-        }
-        Input::FeedPad(pad);
+        Input::FeedPad(Aim(ship.Pose().DirectionToLocal(Normalised(toward)), clearing ? -0.4f : 0.6f,
+                           clearing || (wall && wall.distance < glm::length(way))));
     }
 
     /// What holds the hull is shot away from a little farther back: struts of the rubble hang in a hole one flies into.
@@ -76,27 +102,50 @@ private:
             }
     }
 
+    Play& play;
+    Flight::ShipFlightController& ship;
     Vec3 snag{0};
     float clearUntil = 0;
-    Flight::ShipFlightController& ship;
-    size_t farthest = 0;
+    size_t stuckBefore = 0;
 };
 
 } // namespace
 
-/// From the entrance through rubble and grate to the reactor's cavern, with nothing but a gamepad.
-TEST(GeneratedCave, CanBeFlownFromEndToEnd)
+/// Through rubble and grate to the reactor, which is shot out, back through the portal in time and on into the next
+/// cave, with nothing but a gamepad.
+TEST(GeneratedCave, CanBePlayedFromEndToEnd)
 {
     Play play;
-    SceneObject::Create("Effects").Add<FX::FxSystem>();
-    SceneObject::Create("Debris Pool").Add<FX::VoxelDebrisPool>();
-    SceneObject& craft = Levels::PlaceCraft(TunnelBuilder::SpawnPosition, NoTurn, false);
-    auto& level = SceneObject::Create("Level").Add<SandboxBootstrap>();
-    level.layout = SandboxBootstrap::Layout::TunnelPrototype;
-    play.Frames(2);
-    CavePilot pilot(*craft.Get<Flight::ShipFlightController>());
-    EXPECT_TRUE(pilot.Fly(play, TunnelBuilder::Last, 240))
-        << "stuck before node " << pilot.Farthest() << " of " << TunnelBuilder::Last.nodes.size();
-    EXPECT_FALSE(craft.Get<Gameplay::PlayerVitals>()->Dead());
+    Scenes::Load("TunnelPrototype");
+    play.Frames(3);
+    const TunnelBuilder::CaveLayout cave = TunnelBuilder::Last;
+    const int reactorsCavern = cave.cavernMid.back();
+    auto& craft = *FindFirst<Flight::ShipFlightController>();
+    const Ref<MissionController> mission(MissionController::Current());
+    CavePilot pilot(play, craft);
+
+    std::vector<TunnelBuilder::Node> way(cave.nodes.begin(), cave.nodes.begin() + reactorsCavern + 1);
+    ASSERT_TRUE(pilot.Fly(way, way.back().r, 240)) << "stuck before node " << pilot.StuckBefore() << " of " << way.size();
+    auto& core = *FindFirst<Gameplay::ReactorCore>();
+    ASSERT_TRUE(pilot.ShootOut(core, 30));
+    EXPECT_EQ(mission->CurrentPhase, MissionController::Phase::Escape);
+
+    std::reverse(way.begin(), way.end());
+    way.push_back(way.back());
+    way.back().pos = cave.portal;
+    ASSERT_TRUE(pilot.Fly(way, 0.9f, mission->EscapeSeconds())) << "stuck before node " << pilot.StuckBefore() << " on the way back";
+    play.Frame();
+    EXPECT_EQ(mission->CurrentPhase, MissionController::Phase::Complete);
+    EXPECT_FALSE(craft.Object().Get<Gameplay::PlayerVitals>()->Dead());
+
+    Input::FeedPad({.connected = true});
+    play.Seconds(1.1f);
+    Input::FeedPad({.connected = true, .buttons = 1u << PadReading::A});
+    play.Frames(3);
+    EXPECT_FALSE(mission);
+    ASSERT_TRUE(MissionController::Current());
+    EXPECT_EQ(MissionController::Current()->CurrentPhase, MissionController::Phase::Breach);
+    EXPECT_NE(TunnelBuilder::Last.seed, cave.seed);
+    EXPECT_LT(glm::distance(craft.Pose().Position(), TunnelBuilder::SpawnPosition), 0.5f);
     EXPECT_TRUE(play.Complaints().empty()) << play.Complaints().front();
 }

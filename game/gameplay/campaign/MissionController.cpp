@@ -1,13 +1,16 @@
 #include "game/gameplay/campaign/MissionController.h"
 
+#include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/flight/ShipFlightController.h"
 #include "game/gameplay/campaign/ExitPortal.h"
 #include "game/gameplay/campaign/PlayerVitals.h"
 #include "game/gameplay/cockpit/SignalLost.h"
 #include "game/gameplay/collapse/ReactorCore.h"
+#include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/sandbox/TrailBeacon.h"
 
 namespace Korvane::Gameplay {
@@ -34,12 +37,17 @@ void MissionController::Init(ReactorCore* reactorCore, ExitPortal* exitPortal, c
         reactor->Destroyed.Add(*this, [this](ReactorCore&) { OnReactorDestroyed(); });
 }
 
-void MissionController::Enabled() { current = this; }
+void MissionController::Enabled()
+{
+    current = this;
+    VoxelDroneAI::Killed.Add(*this, [this](VoxelDroneAI&) { ++DronesDestroyed; });
+}
 
 void MissionController::Disabled()
 {
     if (current == this)
         current = nullptr;
+    VoxelDroneAI::Killed.Remove(*this);
     Sandbox::TrailBeacon::Reverse = false;
     StopKlaxon();
     RestoreAmbient();
@@ -63,6 +71,7 @@ void MissionController::OnReactorDestroyed()
     if (portal)
         portal->Activate();
     Sandbox::TrailBeacon::Reverse = true;
+    Shake(1.6f);
     ambient = Scenes::Around();
     ambientSaved = true;
     if (escapeSeconds > 0)
@@ -79,6 +88,7 @@ void MissionController::Update()
     PulseAlarm();
     if (escapeSeconds <= 0)
         return;
+    Rumble();
     const bool alive = vitals && !vitals->Dead();
     if (alive && portal && portal->Contains(vitals->Pose().Position()))
         return Finish(Phase::Complete, "");
@@ -102,6 +112,23 @@ void MissionController::PulseAlarm()
     around.sky = tint + ambient.sky * 0.3f;
     around.horizon = tint + ambient.horizon * 0.3f;
     around.ground = tint * 0.5f + ambient.ground * 0.3f;
+}
+
+/// The cave trembles, and heaves at times: harder and more often as the time runs out.
+void MissionController::Rumble()
+{
+    const float gone = 1 - EscapeTimeLeft() / std::max(escapeSeconds, 1.0f);
+    Shake(0.12f + 0.15f * gone);
+    if (Time::Now() <= nextRumble)
+        return;
+    Shake(0.45f + 0.6f * gone);
+    nextRumble = Time::Now() + (1 - 0.5f * gone) * EffectRandom().Range(2.5f, 5.0f);
+}
+
+void MissionController::Shake(float amount)
+{
+    if (auto* craft = vitals ? vitals->Object().Get<Flight::ShipFlightController>() : nullptr)
+        craft->AddShake(amount);
 }
 
 void MissionController::OnPlayerDied()
@@ -148,8 +175,7 @@ float MissionController::EscapeTimeLeft() const { return std::max(0.0f, escapeDe
 
 float MissionController::RunTime() const
 {
-    const bool over = CurrentPhase == Phase::Complete || CurrentPhase == Phase::Failed;
-    return (over ? endTime : Time::Now()) - startTime;
+    return (IsOver() ? endTime : Time::Now()) - startTime;
 }
 
 Vec3 MissionController::ObjectivePosition() const

@@ -26,7 +26,7 @@ public:
 
     Phase CurrentPhase = Phase::Breach;
     std::string FailReason, SectorName = "CAVE";
-    int DronesTotal = 0;
+    int DronesTotal = 0, DronesDestroyed = 0;
     bool WakingAtHub = false; ///< the pilot was lost with the level and is on the way back to the hub
     Event<> EscapeBegan;
 
@@ -37,6 +37,7 @@ public:
     void Init(ReactorCore* reactorCore, ExitPortal* exitPortal, const std::vector<Ref<Light>>& lamps, int drones,
               float escapeTime, std::string sectorName);
 
+    bool IsOver() const { return CurrentPhase == Phase::Complete || CurrentPhase == Phase::Failed; }
     float EscapeSeconds() const { return escapeSeconds; }
     float EscapeTimeLeft() const;
     float RunTime() const;
@@ -54,6 +55,8 @@ private:
     void OnReactorDestroyed();
     void OnPlayerDied();
     void PulseAlarm();
+    void Rumble();
+    void Shake(float amount);
     void Finish(Phase phase, const std::string& reason);
     void StopKlaxon();
     void RestoreAmbient();
@@ -63,7 +66,7 @@ private:
     Ref<PlayerVitals> vitals;
     Ref<AudioSource> klaxon;
     std::vector<Ref<Light>> alarmLights;
-    float startTime = 0, endTime = 0, escapeSeconds = 0, escapeDeadline = 0;
+    float startTime = 0, endTime = 0, escapeSeconds = 0, escapeDeadline = 0, nextRumble = 0;
     bool ambientSaved = false;
     Surroundings ambient;
 };

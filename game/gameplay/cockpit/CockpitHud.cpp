@@ -26,6 +26,35 @@ constexpr float Edge = 36; // free space along the picture's sides
 
 Color Faded(Color color, float share) { return {Vec3(color), color.a * share}; }
 
+std::string FormatTime(float seconds)
+{
+    const int tenths = Floor(10 * std::max(seconds, 0.0f));
+    return fmt::format("{}:{:02}.{}", tenths / 600, tenths / 10 % 60, tenths % 10);
+}
+
+std::string LowerCase(std::string text)
+{
+    std::ranges::transform(text, text.begin(), [](unsigned char letter) { return std::tolower(letter); });
+    return text;
+}
+
+/// What the keys do now that the level is over.
+std::string RestartHint(const MissionController* mission, bool complete)
+{
+    using Controls::Pad::Hint;
+    const auto* level = FindFirst<Sandbox::SandboxBootstrap>();
+    const auto* run = CampaignRunState::Instance();
+    if (level && level->IsCampaign() && !complete)
+        return std::string(run && run->OutOfDrones()
+                               ? Hint("R / Shift+F5  new campaign",
+                                      "A  new campaign        Shift+F5  reset campaign   (keyboard)")
+                               : Hint("R  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign",
+                                      "A  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign   (keyboard)"));
+    return fmt::format(fmt::runtime(Hint("R / F5  new {0}        Shift+R / Shift+F5  retry this {0}",
+                                         "A  new {0}        Shift+F5  retry this {0} (keyboard)")),
+                       mission ? LowerCase(mission->SectorName) : "cave");
+}
+
 constexpr int Ticks = 24;
 constexpr float Step = 8, GaugeWidth = Ticks * Step - 3;
 
@@ -78,16 +107,18 @@ void CockpitHud::Gui()
 {
     if (vitals)
         DrawVitals(*vitals);
-    if (vitals && !vitals->Dead() && !Object().Get<Sandbox::SandboxHud>()) // which has one of its own
+    const auto* mission = MissionController::Current();
+    const bool over = (vitals && vitals->Dead()) || (mission && mission->IsOver());
+    if (!over && !Object().Get<Sandbox::SandboxHud>()) // which has one of its own
         DrawCrosshair({Gui::Width() / 2, Gui::Height() / 2});
     if (craft)
         DrawFlight(*craft);
     if (weapon)
         DrawWeapon(*weapon);
-    if (const auto* mission = MissionController::Current())
+    if (over)
+        DrawEnd(mission);
+    else if (mission)
         DrawMission(*mission);
-    else if (vitals && vitals->Dead())
-        DrawEnd("SIGNAL LOST", Red);
     DrawMessages();
 }
 
@@ -149,28 +180,36 @@ void CockpitHud::DrawWeapon(Weapons::LaserWeapon& gun)
 
 void CockpitHud::DrawMission(const MissionController& mission)
 {
-    using Phase = MissionController::Phase;
-    switch (mission.CurrentPhase) {
-    case Phase::Breach:
-        return Centred(24, "DESTROY THE " + mission.ObjectiveName(), 15, Amber);
-    case Phase::Escape:
-        Centred(24, "REACH THE EXIT PORTAL", 15, ExitPortal::Green);
-        if (const float left = mission.EscapeTimeLeft(); mission.EscapeSeconds() > 0)
-            Centred(50, fmt::format("{:.1f}", left), 30, left < 15 ? Red : ExitPortal::Green);
-        return;
-    case Phase::Complete:
-        return DrawEnd("ESCAPED", ExitPortal::Green);
-    case Phase::Failed:
-        return DrawEnd(mission.FailReason, Red);
+    if (mission.CurrentPhase == MissionController::Phase::Breach) {
+        Centred(24, "OBJECTIVE  ·  DESTROY THE " + mission.ObjectiveName(), 15, Amber);
+        Centred(50, fmt::format("drones destroyed {}/{}", mission.DronesDestroyed, mission.DronesTotal), 12, Cyan);
+    } else if (mission.EscapeSeconds() <= 0) {
+        Centred(24, mission.ObjectiveName() + " DESTROYED", 15, ExitPortal::Green);
+    } else {
+        const float left = mission.EscapeTimeLeft();
+        const bool hurry = left < 15;
+        if (!hurry || std::fmod(Time::Now(), 0.8f) < 0.55f)
+            Centred(24, mission.ObjectiveName() + " DESTROYED  ·  ESCAPE TO THE PORTAL", 15, hurry ? Red : Amber);
+        Centred(50, FormatTime(left), 30, hurry ? Red : Amber);
     }
 }
 
-void CockpitHud::DrawEnd(std::string_view title, Color color)
+void CockpitHud::DrawEnd(const MissionController* mission)
 {
+    const bool complete = mission && mission->CurrentPhase == MissionController::Phase::Complete;
+    const float top = Gui::Height() * 0.36f;
     Gui::Box({0, 0, Gui::Width(), Gui::Height()}, {0, 0, 0, 0.45f});
-    Centred(Gui::Height() * 0.36f, title, 44, color);
+    Centred(top, complete ? "MISSION COMPLETE" : mission ? mission->FailReason : "HULL BREACHED", 44,
+            complete ? ExitPortal::Green : Red);
+    if (mission) {
+        const std::string time = FormatTime(mission->RunTime());
+        const std::string drones = fmt::format("drones {}/{}", mission->DronesDestroyed, mission->DronesTotal);
+        Centred(top + 68, complete ? "RUN TIME  " + time : "survived " + time + "  ·  " + drones, complete ? 24 : 16, Cyan);
+        if (complete)
+            Centred(top + 106, LowerCase(mission->ObjectiveName()) + " destroyed  ·  " + drones, 15, Cyan);
+    }
     if (Sandbox::SandboxBootstrap::EndScreenReady)
-        Centred(Gui::Height() * 0.36f + 72, Controls::Pad::Hint("R TO FLY AGAIN", "A TO FLY AGAIN"), 16, Cyan);
+        Centred(top + 138, RestartHint(mission, complete), 15, Cyan);
 }
 
 void CockpitHud::DrawMessages()

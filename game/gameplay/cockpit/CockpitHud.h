@@ -3,8 +3,6 @@
 #include "engine/core/Math.h"
 #include "game/Korvane.h"
 
-#include <string_view>
-
 namespace Korvane::Flight {
 class ShipFlightController;
 }
@@ -32,7 +30,7 @@ private:
     void DrawFlight(const Flight::ShipFlightController& ship);
     void DrawWeapon(Weapons::LaserWeapon& gun);
     void DrawMission(const MissionController& mission);
-    void DrawEnd(std::string_view title, Color color);
+    void DrawEnd(const MissionController* mission);
     void DrawMessages();
 
     Ref<PlayerVitals> vitals;

@@ -29,6 +29,7 @@ Vec3 NearestOnSegment(Vec3 from, Vec3 to, Vec3 point)
 } // namespace
 
 std::vector<Ref<VoxelDroneAI>> VoxelDroneAI::Active;
+Event<VoxelDroneAI&> VoxelDroneAI::Killed;
 
 void VoxelDroneAI::Started()
 {
@@ -167,6 +168,7 @@ void VoxelDroneAI::Die()
     state = State::Dead;
     std::erase(Active, Ref<VoxelDroneAI>(this));
     KorvaneAudio::PlayAt(SoundId::DroneExplode, Center());
+    Killed(*this);
     SetEnabled(false);
 }
 

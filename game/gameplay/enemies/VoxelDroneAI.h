@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Component.h"
+#include "engine/core/Event.h"
 #include "engine/core/Math.h"
 #include "game/Korvane.h"
 
@@ -13,6 +14,7 @@ public:
     enum class State { Patrol, Combat, Search, Dead };
 
     static std::vector<Ref<VoxelDroneAI>> Active;                   ///< live and enabled ones; entries may have gone
+    static Event<VoxelDroneAI&> Killed;                             ///< its core was shot out
     static constexpr Vec3 DefaultCenterLocal{1.25f, 1.25f, 1.125f}; ///< of the prototype body
     static constexpr float CallHelpSeconds = 2, HelpRadius = 92, HelpRadiusBeforeAlarm = 32;
 
