@@ -49,7 +49,7 @@ float Light::ShownIntensity() const
 
 /// Colours are named as the eye tells them apart; added up as they are, every lamp would turn pale. The strongest channel
 /// stays, so that a colour says nothing about brightness.
-static Vec3 Linear(Vec3 color)
+Vec3 Light::Linear(Vec3 color)
 {
     const float most = std::max({color.r, color.g, color.b});
     return most > 0 ? glm::pow(color / most, Vec3{2.2f}) * most : Zero;

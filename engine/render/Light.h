@@ -29,6 +29,7 @@ public:
     void Release(std::string_view who);
 
     Color ShownColor() const;     ///< with overrides
+    static Vec3 Linear(Vec3 color); ///< what such a colour sends out
     float ShownIntensity() const; ///< with overrides and factors
 
     virtual void Describe(LampDescription& lamp) const; ///< as it shines now
