@@ -1,6 +1,9 @@
+#include "engine/physics/Bodies.h"
 #include "engine/physics/Collider.h"
+#include "game/fx/DroneDeathFx.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/Korvane.h"
+#include "game/sandbox/SandboxBuilder.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -52,4 +55,29 @@ TEST_F(Drones, NoticeAShotThatPassesCloseAndCallForHelp)
     VoxelDroneAI::NoticeShot({near - 0.1f, 0, -9}, {near - 0.1f, 0, 9}, Zero);
     EXPECT_EQ(open.Current(), State::Search);
     EXPECT_EQ(walled.Current(), State::Search); // 30 m away: called
+}
+
+TEST(DroneWreck, HangsUntilTheBlastThenFlies)
+{
+    Play play;
+    auto& hull = Korvane::Sandbox::SandboxBuilder::BuildRobot(SceneObject::Create("Level"), Zero);
+    hull.BreakApartOnDeath();
+    const Vec3 core = hull.Object().Add<VoxelDroneAI>().Center();
+    int killed = 0;
+    const int listener = VoxelDroneAI::Killed.Add([&](VoxelDroneAI&) { ++killed; });
+    play.Frames(2);
+    Korvane::Voxels::VoxelWorld::CarveCapsuleAll(core, core + Up * 0.1f, 0.6f);
+    play.Frame();
+    VoxelDroneAI::Killed.Remove(listener);
+    EXPECT_EQ(killed, 1);
+
+    const auto* death = FindFirst<Korvane::FX::DroneDeathFx>();
+    ASSERT_TRUE(death);
+    const Ref<LooseBody> piece(FindFirst<LooseBody>());
+    ASSERT_TRUE(piece);
+    const Vec3 at = piece->Position();
+    play.Seconds(death->BlastAt() - 0.05f);
+    EXPECT_EQ(piece->Position(), at);
+    play.Seconds(0.4f);
+    EXPECT_GT(glm::distance(piece->Position(), at), 1);
 }

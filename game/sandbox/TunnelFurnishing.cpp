@@ -44,7 +44,9 @@ bool TrySpawnDrone(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, Vec
 {
     if (!BoxClear(rock, center, 2.2f) || TooClose(L.drones, center, 4) || TooClose(L.keepClear, center, 3.5f))
         return false;
-    SceneObject& body = SandboxBuilder::BuildRobot(root, center).Object();
+    VoxelWorld& hull = SandboxBuilder::BuildRobot(root, center);
+    hull.BreakApartOnDeath();
+    SceneObject& body = hull.Object();
     const Quat facing = LookRotation({routeDir.x, 0, routeDir.z});
     body.Pose().SetPose(center - facing * VoxelDroneAI::DefaultCenterLocal, facing);
     body.Add<VoxelDroneAI>();

@@ -5,6 +5,7 @@
 #include "engine/core/Time.h"
 #include "engine/physics/Bodies.h"
 #include "game/fx/FxSystem.h"
+#include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/voxels/VoxelWorld.h"
 #include "game/weapons/Blast.h"
 
@@ -45,7 +46,7 @@ void RobotDrone::TurnToward(Vec3 point)
 
 void RobotDrone::Burst(Vec3 corePos)
 {
-    if (!externallyDriven) {
+    if (!externallyDriven && !Object().Get<VoxelDroneAI>()) { // a brain has an end of its own
         if (auto* effects = FX::FxSystem::Instance())
             effects->Explosion(corePos, 1, UlmecPurple);
         Weapons::Blast::Impulse(corePos, 7, 16);

@@ -5,13 +5,20 @@
 #include "engine/core/Time.h"
 #include "engine/physics/Queries.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/flight/ShipFlightController.h"
+#include "game/fx/DroneDeathFx.h"
 #include "game/gameplay/campaign/PlayerVitals.h"
 #include "game/gameplay/enemies/RobotDrone.h"
 #include "game/sandbox/SectorAlarmManager.h"
 #include "game/voxels/KorvaneLayers.h"
 #include "game/voxels/VoxelWorld.h"
+#include "game/weapons/Blast.h"
 
 namespace Korvane::Gameplay {
+
+using Voxels::VoxelWorld;
+using namespace Weapons;
+
 namespace {
 
 constexpr float MuffledShare = 0.52f; // how far a noise carries round corners
@@ -26,6 +33,16 @@ Vec3 NearestOnSegment(Vec3 from, Vec3 to, Vec3 point)
     return from + along * Clamp01(glm::dot(point - from, along) / std::max(glm::dot(along, along), 1e-6f));
 }
 
+void ShakePilot(Vec3 blast)
+{
+    constexpr float Reach = 45;
+    const auto* pilot = FindFirst<PlayerVitals>();
+    auto* craft = pilot ? pilot->Object().Get<Flight::ShipFlightController>() : nullptr;
+    const float near = craft ? 1 - glm::distance(craft->Pose().Position(), blast) / Reach : 0;
+    if (near > 0)
+        craft->AddShake(1.1f * near * near + 0.25f);
+}
+
 } // namespace
 
 std::vector<Ref<VoxelDroneAI>> VoxelDroneAI::Active;
@@ -35,8 +52,8 @@ void VoxelDroneAI::Started()
 {
     started = true;
     nextLook = Time::Now() + EffectRandom().Range(0.0f, LookSeconds); // drones of a level look in turn, not all at once
-    if (auto* body = Object().Get<Voxels::VoxelWorld>())
-        body->CoreDestroyed.Add(*this, [this](Voxels::VoxelWorld&, Vec3) { Die(); });
+    if (auto* body = Object().Get<VoxelWorld>())
+        body->CoreDestroyed.Add(*this, [this](VoxelWorld&, Vec3 corePos) { Die(corePos); });
     Active.push_back(this);
 }
 
@@ -163,11 +180,29 @@ void VoxelDroneAI::NoticeShot(Vec3 from, Vec3 to, Vec3 shooter)
     }
 }
 
-void VoxelDroneAI::Die()
+/// The wreck hangs in the air while the blast gathers, then everything flies and the pilot's craft shakes.
+void VoxelDroneAI::Die(Vec3 corePos)
 {
     state = State::Dead;
     std::erase(Active, Ref<VoxelDroneAI>(this));
-    KorvaneAudio::PlayAt(SoundId::DroneExplode, Center());
+    KorvaneAudio::PlayAt(SoundId::DroneExplode, corePos);
+
+    const float crater = std::clamp(bodyRadius * 1.15f, 1.5f, 3.0f), fling = bodyRadius * 2 + 7;
+    auto& death = FX::DroneDeathFx::Play(corePos, bodyRadius, Pose().Rotation(), VoxelWorld::FragmentParent.Get());
+    if (const auto* body = Object().Get<VoxelWorld>())
+        death.HoldPieces(
+            body->Pieces,
+            [=](MovingBody& piece) {
+                Blast::Push(piece, corePos, crater * 3.2f, 9);
+                Blast::Push(piece, corePos, fling, 20);
+            },
+            [=] { ShakePilot(corePos); });
+    {
+        const Voxels::CarveScope restored;
+        VoxelWorld::SkipVolatileProps = VoxelWorld::SkipFragments = true; // the wreck itself stays whole
+        Blast::Detonate(corePos, Up, crater, 18, 1, false);
+    }
+    Blast::Impulse(corePos, fling, 20);
     Killed(*this);
     SetEnabled(false);
 }

@@ -45,7 +45,7 @@ private:
     bool Sees(Vec3 point) const;
     void LookForPilot();
     void Enter(State next);
-    void Die();
+    void Die(Vec3 corePos);
 
     State state = State::Patrol;
     Vec3 lastKnown{0};
