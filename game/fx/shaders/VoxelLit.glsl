@@ -2,6 +2,7 @@
 //: haze own
 //: when _KvnHazeParams DUSK
 //: when _KvnHallHaze HALL
+//: when _KvnWeather WEATHER
 //: near _KvnWhite _KvnWhiteCount
 //: value _BaseColor 1 1 1 1
 //: value _EmissionColor 0 0 0 0
@@ -15,7 +16,6 @@
 
 uniform vec4 _KvnWhite[8], _KvnWhiteLevel[8]; // centre and radius; brightness
 uniform int _KvnWhiteCount;
-uniform vec4 _KvnWeather;                     // how worn everything outdoors is, and how finely
 
 Pass vec2 Air;
 #ifndef PLAIN

@@ -21,12 +21,21 @@ uint Hash(ivec3 cell)
 /// Four numbers of 0..1 out of one hash.
 vec4 Dice(uint hash) { return vec4(uvec4(hash, hash >> 8u, hash >> 16u, hash >> 24u) & 255u) * (1.0 / 255.0); }
 
+#ifdef WEATHER
+uniform vec4 _KvnWeather; // how worn everything in the level is at least, and how fine its stains are
+#endif
+
 /// Every cell is a little different, its face a little tilted, so that merged faces still show their cells and metal
 /// glints here and there. Worn ones are stained and dull.
 void Wear(inout VoxelSurface s, uint grain, float jitter, float weathering)
 {
     vec4 dice = Dice(grain);
-    float stain = weathering * (0.16 * dice.y + 0.24 * Dice(Hash(s.cell >> 2)).x);
+    ivec3 spot = s.cell >> 2;
+#ifdef WEATHER
+    weathering = max(weathering, _KvnWeather.x);
+    spot = ivec3(floor(vec3(s.cell) * (0.25 * _KvnWeather.y)));
+#endif
+    float stain = weathering * (0.16 * dice.y + 0.24 * Dice(Hash(spot)).x);
     s.color *= (1.0 + jitter * (0.24 * dice.x - 0.14)) * (1.0 - stain);
     s.smoothness = clamp(s.smoothness + jitter * 0.12 * (dice.z - 0.5) - stain * 0.5, 0.0, 1.0);
     s.normal = normalize(s.normal + (dice.yzw - 0.5) * (jitter * (0.04 + 0.08 * s.metallic)));
