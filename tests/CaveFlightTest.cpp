@@ -66,7 +66,8 @@ private:
     }
     static PadReading Aim(Vec3 local, float thrust, bool fire)
     {
-        const float yaw = glm::degrees(std::atan2(local.x, local.z)), pitch = glm::degrees(std::asin(glm::clamp(local.y, -1.0f, 1.0f)));
+        const float yaw = glm::degrees(std::atan2(local.x, local.z)),
+                    pitch = glm::degrees(std::asin(glm::clamp(local.y, -1.0f, 1.0f)));
         PadReading pad;
         pad.connected = true;
         pad.rightStick = glm::clamp(Vec2{yaw, pitch} / 25.0f, Vec2{-1}, Vec2{1});
@@ -133,7 +134,8 @@ TEST(GeneratedCave, CanBePlayedFromEndToEnd)
     std::reverse(way.begin(), way.end());
     way.push_back(way.back());
     way.back().pos = cave.portal;
-    ASSERT_TRUE(pilot.Fly(way, 0.9f, mission->EscapeSeconds())) << "stuck before node " << pilot.StuckBefore() << " on the way back";
+    ASSERT_TRUE(pilot.Fly(way, 0.9f, mission->EscapeSeconds()))
+        << "stuck before node " << pilot.StuckBefore() << " on the way back";
     play.Frame();
     EXPECT_EQ(mission->CurrentPhase, MissionController::Phase::Complete);
     EXPECT_FALSE(craft.Object().Get<Gameplay::PlayerVitals>()->Dead());

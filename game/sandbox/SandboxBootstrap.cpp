@@ -206,10 +206,11 @@ void SandboxBootstrap::BuildLayout()
     switch (layout) {
     case Layout::TunnelPrototype: {
         const auto built = TunnelBuilder::BuildAll(*root, seed);
-        return Log::Info("Cave seed {}: {}x{}x{} voxels, path {:.0f} m, {} drones ({} reactor guards), {} formations, {} beacons, "
+        return Log::Info(
+            "Cave seed {}: {}x{}x{} voxels, path {:.0f} m, {} drones ({} reactor guards), {} formations, {} beacons, "
             "vault={}, shortcut={}, reactor={}",
-            seed, built.dims.x, built.dims.y, built.dims.z, built.pathLength, built.drones.size(), built.guards, built.formations, built.beacons,
-            yes(built.hasVault), yes(built.hasShortcut), yes(built.hasReactor));
+            seed, built.dims.x, built.dims.y, built.dims.z, built.pathLength, built.drones.size(), built.guards, built.formations,
+            built.beacons, yes(built.hasVault), yes(built.hasShortcut), yes(built.hasReactor));
     }
     case Layout::FacilityPrototype: {
         const auto built = FacilityBuilder::BuildAll(*root, seed);
@@ -255,7 +256,8 @@ void SandboxBootstrap::BuildLayout()
     case Layout::CampaignFloatingCity:
         FloatingCityBuilder::BuildAll(*root, seed);
         return Log::Info("Campaign Floating City seed {} built.", seed);
-    case Layout::BlastSandbox: SandboxBuilder::BuildAll(*root);
+    case Layout::BlastSandbox:
+        SandboxBuilder::BuildAll(*root);
     }
 }
 

@@ -90,17 +90,20 @@ void TrySpike(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, const No
 {
     const double angle = 2 * 3.14159265358979 * static_cast<double>(rng.Value());
     const float offset = n.r * 0.6f * rng.Value();
-    const Vec3 start = n.pos + Vec3{offset * static_cast<float>(std::cos(angle)), 0, offset * static_cast<float>(std::sin(angle))};
+    const Vec3 start =
+        n.pos + Vec3{offset * static_cast<float>(std::cos(angle)), 0, offset * static_cast<float>(std::sin(angle))};
     const Vec3 toward = hanging ? Up : Down;
     Vec3 base;
     if (!March(rock, start, toward, n.r * n.ys * 2, base))
         return;
-    const float limit = std::min((glm::length(base - start) + 0.3f * n.r) * 0.55f, hanging ? 3.4f : 2.6f), least = hanging ? 1 : 0.8f;
+    const float limit = std::min((glm::length(base - start) + 0.3f * n.r) * 0.55f, hanging ? 3.4f : 2.6f),
+                least = hanging ? 1 : 0.8f;
     const float length = least + rng.Value() * (limit - least);
     if (length < 0.7f)
         return;
     const Vec3 tip = base - toward * length;
-    if (std::any_of(L.keepClear.begin(), L.keepClear.end(), [&](Vec3 clear) { return DistanceToSegment(clear, base, tip) < 2.6f; }))
+    if (std::any_of(L.keepClear.begin(), L.keepClear.end(),
+                    [&](Vec3 clear) { return DistanceToSegment(clear, base, tip) < 2.6f; }))
         return;
     if (hanging) {
         const float radius = 0.3f + 0.4f * rng.Value();
@@ -186,7 +189,8 @@ std::vector<Ref<Light>> PlaceLights(SceneObject& root, const CaveLayout& L)
         if (cavern == last)
             lamps.push_back(AddLight(root, "Reactor Vault Light", place, {1, 0.5f, 0.38f, 1}, 5, 2.4f * n.r, true));
         else
-            lamps.push_back(AddLight(root, fmt::format("Cavern Lamp {}", cavern), place, {0.45f, 0.6f, 1, 1}, cavern == 0 ? 3 : 2.2f, 1.9f * n.r));
+            lamps.push_back(AddLight(root, fmt::format("Cavern Lamp {}", cavern), place, {0.45f, 0.6f, 1, 1},
+                                     cavern == 0 ? 3 : 2.2f, 1.9f * n.r));
     }
     for (const Node& n : L.nodes)
         if (n.kind == Section::Squeeze)
@@ -206,7 +210,8 @@ void PlaceScanTargets(SceneObject& root, const CaveLayout& L, VoxelWorld& rock)
     if (L.hasVault)
         ScanTarget::Create(group, L.vaultCenter, ScanKind::Vault, "SEALED VAULT");
     if (L.hasShortcut)
-        ScanTarget::Create(group, (L.shortcutFrom + L.shortcutTo) * 0.5f, ScanKind::WeakWall, "WEAK WALL").WatchBarrier(rock, 1.25f, Breached);
+        ScanTarget::Create(group, (L.shortcutFrom + L.shortcutTo) * 0.5f, ScanKind::WeakWall, "WEAK WALL")
+            .WatchBarrier(rock, 1.25f, Breached);
 }
 
 } // namespace

@@ -173,10 +173,7 @@ void MissionController::RestoreAmbient()
 
 float MissionController::EscapeTimeLeft() const { return std::max(0.0f, escapeDeadline - Time::Now()); }
 
-float MissionController::RunTime() const
-{
-    return (IsOver() ? endTime : Time::Now()) - startTime;
-}
+float MissionController::RunTime() const { return (IsOver() ? endTime : Time::Now()) - startTime; }
 
 Vec3 MissionController::ObjectivePosition() const
 {

@@ -45,11 +45,11 @@ std::string RestartHint(const MissionController* mission, bool complete)
     const auto* level = FindFirst<Sandbox::SandboxBootstrap>();
     const auto* run = CampaignRunState::Instance();
     if (level && level->IsCampaign() && !complete)
-        return std::string(run && run->OutOfDrones()
-                               ? Hint("R / Shift+F5  new campaign",
-                                      "A  new campaign        Shift+F5  reset campaign   (keyboard)")
-                               : Hint("R  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign",
-                                      "A  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign   (keyboard)"));
+        return std::string(
+            run && run->OutOfDrones()
+                ? Hint("R / Shift+F5  new campaign", "A  new campaign        Shift+F5  reset campaign   (keyboard)")
+                : Hint("R  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign",
+                       "A  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign   (keyboard)"));
     return fmt::format(fmt::runtime(Hint("R / F5  new {0}        Shift+R / Shift+F5  retry this {0}",
                                          "A  new {0}        Shift+F5  retry this {0} (keyboard)")),
                        mission ? LowerCase(mission->SectorName) : "cave");
@@ -199,8 +199,10 @@ void CockpitHud::DrawEnd(const MissionController* mission)
     const bool complete = mission && mission->CurrentPhase == MissionController::Phase::Complete;
     const float top = Gui::Height() * 0.36f;
     Gui::Box({0, 0, Gui::Width(), Gui::Height()}, {0, 0, 0, 0.45f});
-    Centred(top, complete ? "MISSION COMPLETE" : mission ? mission->FailReason : "HULL BREACHED", 44,
-            complete ? ExitPortal::Green : Red);
+    if (complete)
+        Centred(top, "MISSION COMPLETE", 44, ExitPortal::Green);
+    else
+        Centred(top, mission ? mission->FailReason : "HULL BREACHED", 44, Red);
     if (mission) {
         const std::string time = FormatTime(mission->RunTime());
         const std::string drones = fmt::format("drones {}/{}", mission->DronesDestroyed, mission->DronesTotal);

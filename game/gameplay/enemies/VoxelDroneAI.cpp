@@ -17,7 +17,7 @@
 namespace Korvane::Gameplay {
 
 using Voxels::VoxelWorld;
-using namespace Weapons;
+namespace Blast = Weapons::Blast;
 
 namespace {
 
