@@ -14,6 +14,14 @@ namespace {
 constexpr float SlowFrame = 15.5f, FastFrame = 10.5f; ///< milliseconds that lower and raise the scene's resolution
 constexpr float ScaleStep = 0.125f, SmallestScale = 0.5f;
 constexpr int FramesBeforeLower = 15, FramesBeforeRaise = 120; ///< since the last change: each one is seen
+constexpr int FramesBeforeRescue = 4; ///< when pictures take more than twice their time
+
+/// Without a graphics card, where the full resolution is out of reach from the first picture on.
+bool DrawsOnProcessor()
+{
+    const std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    return renderer.find("llvmpipe") != renderer.npos || renderer.find("softpipe") != renderer.npos;
+}
 
 } // namespace
 
@@ -39,6 +47,8 @@ void RenderThread::Work(SDL_Window* window, void* context, std::unique_ptr<Scene
     SDL_GL_SetSwapInterval(1);
     GraphicsDevice device;
     device.Open(std::move(cells));
+    if (steers && DrawsOnProcessor())
+        scale = 0.625f;
     std::unique_lock guard(lock);
     while (true) {
         changed.wait(guard, [&] { return task || ending; });
@@ -121,7 +131,7 @@ void RenderThread::SteerScale(float milliseconds)
     smoothed += (milliseconds - smoothed) * 0.1f;
     ++sinceChange;
     const float before = scale;
-    if (smoothed > SlowFrame && sinceChange > FramesBeforeLower)
+    if (smoothed > SlowFrame && sinceChange > (smoothed > 2 * SlowFrame ? FramesBeforeRescue : FramesBeforeLower))
         scale = std::max(scale - ScaleStep, SmallestScale);
     else if (smoothed < FastFrame && sinceChange > FramesBeforeRaise)
         scale = std::min(scale + ScaleStep, 1.0f);
