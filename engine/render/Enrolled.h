@@ -1,6 +1,7 @@
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <ranges>
 #include <vector>
 
 namespace Engine {
@@ -10,16 +11,19 @@ namespace Engine {
 template <class T>
 class Enrolled {
 public:
-    static const std::vector<T*>& All() { return List(); }
+    static auto All()
+    {
+        return std::views::transform(List(), [](Enrolled* member) { return static_cast<T*>(member); });
+    }
     /// Grows in the order of creation and is never given twice.
     uint32_t Number() const { return number; }
 
 protected:
-    Enrolled() : number(++Last()), place(List().size()) { List().push_back(static_cast<T*>(this)); }
+    Enrolled() : number(++Last()), place(List().size()) { List().push_back(this); }
     ~Enrolled()
     {
-        T* last = List().back();
-        static_cast<Enrolled*>(last)->place = place;
+        Enrolled* last = List().back();
+        last->place = place;
         List()[place] = last;
         List().pop_back();
     }
@@ -27,9 +31,9 @@ protected:
     Enrolled& operator=(const Enrolled&) = delete;
 
 private:
-    static std::vector<T*>& List()
+    static std::vector<Enrolled*>& List() // as members: while one is joining or leaving it is no `T`
     {
-        static auto* list = new std::vector<T*>; // outlives statics that still hold objects at exit
+        static auto* list = new std::vector<Enrolled*>; // outlives statics that still hold objects at exit
         return *list;
     }
     static uint32_t& Last()
