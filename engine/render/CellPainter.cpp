@@ -19,7 +19,7 @@ struct Recipe {
     int points, spots;
 };
 constexpr Recipe Cookbook[] = {{true, 4, 0}, {true, 6, 0}, {true, 8, 0}, {true, 4, 1}, {true, 6, 1}, {true, 8, 1},
-                               {true, 4, 4}, {true, 6, 4}, {true, 8, 4}, {false, 6, 1}, {false, 8, 4}};
+                               {true, 4, 4}, {true, 6, 4}, {true, 8, 4}, {false, 6, 1}, {false, 8, 1}, {false, 8, 4}};
 
 int RecipeFor(bool plain, const CellPicture::Lamps& lamps)
 {

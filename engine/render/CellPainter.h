@@ -35,7 +35,7 @@ private:
         GpuProgram* program = nullptr;
         int pose, values, points, even, spots, shadows, layers, offsets;
     };
-    static constexpr int Recipes = 11;
+    static constexpr int Recipes = 12;
     struct Programs {
         std::string whens; ///< what this frame asks of the shader (see `Whens`)
         std::array<Program, Recipes> made;

@@ -99,13 +99,13 @@ void VoxelWorld::Renewed()
         if (std::exchange(chunk.colliderDirty, false)) {
             min = glm::min(min, chunk.min);
             end = glm::max(end, chunk.min + ChunkSize);
+            picture->Renewed(chunk.min, glm::min(chunk.min + ChunkSize, Dims));
         }
     if (end == Int3{0})
         return;
     end = glm::min(end, Dims);
     solid->SetEnabled(!passable);
     solid->Renewed(min, end - 1);
-    picture->Renewed(min, end);
 }
 
 /// Whether a chunk of a large terrain is all air or buried in rock, which most of them are.

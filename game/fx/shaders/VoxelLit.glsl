@@ -18,8 +18,11 @@ uniform vec4 _KvnWhite[8], _KvnWhiteLevel[8]; // centre and radius; brightness
 uniform int _KvnWhiteCount;
 
 Pass vec2 Air;
-#ifndef PLAIN
+#if defined(CELLS) && !defined(PLAIN)
+#define WIRED                // part of the level: its lamps may fail or go on alert, and blasts leave it white-hot
 flat Pass vec2 Power;        // of a lamp's glow, 1 when all is well; how far its place is on alert
+#else
+const vec2 Power = vec2(1.0, 0.0);
 #endif
 
 #ifdef VERTEX
@@ -29,7 +32,7 @@ void Vertex()
     ReadCell();
     gl_Position = ToScreen(Place);
     Air = AirBetween(Place);
-#ifndef PLAIN
+#ifdef WIRED
     Power = PowerAt(Place, CellCode());
 #endif
 }
@@ -72,7 +75,10 @@ vec4 Fragment()
     ApplyPattern(s, code & 7u, grain, Power.y);
     if ((code & GlitchFlag) != 0u)
         s.glow *= Glitch(s.cell);
-    float white = max(WhiteHotness(), _Heat * _HeatWhite);
+    float white = _Heat * _HeatWhite;
+#ifdef WIRED
+    white = max(white, WhiteHotness());
+#endif
     s.glow = s.glow * (_EmissionScale * Power.x) + Molten(s, _EmissionColor.rgb) + Hot * (_Heat * _Heat * (1.0 - _HeatWhite)) + WhiteHot * (white * white);
 #endif
 
