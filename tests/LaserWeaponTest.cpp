@@ -1,4 +1,6 @@
 #include "engine/core/Time.h"
+#include "engine/render/Renderer.h"
+#include "game/gameplay/campaign/PlayerVitals.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/scenes/Craft.h"
 #include "game/weapons/BoltProjectile.h"
@@ -247,6 +249,29 @@ TEST(LaserWeapon, FiresNothingInAPauseAndNothingIsLeftAfterAReset)
     pilot.weapon.ResetState();
     EXPECT_EQ(Pilot::InFlight<BoltProjectile>() + Pilot::InFlight<MissileProjectile>(), 0);
     EXPECT_EQ(pilot.weapon.Missiles, pilot.weapon.startMissiles);
+}
+
+TEST(LaserWeapon, NothingIsLeftOfAShotThatKillsItsPilot)
+{
+    using enum GunType;
+    for (const auto& [mode, gun] : {std::pair{Mode::CuttingBeam, Plasma}, {Mode::PlasmaBlast, Arc}, {Mode::PlasmaBlast, Rail}}) {
+        Pilot pilot;
+        VoxelWorld& fuel = Pilot::Wall(8, 4);
+        auto& vitals = *pilot.craft.Get<Gameplay::PlayerVitals>();
+        VoxelWorld::Carving.Add(vitals, [&](auto&&...) { vitals.TakeDamage(9999, Zero); });
+        pilot.weapon.mode = mode;
+        pilot.weapon.Arsenal().Gun = gun;
+        if (gun == Arc)
+            fuel.Object().Add<VoxelDroneAI>().centerLocal = {5, 5, 0.5f};
+        pilot.play.Frame();
+        pilot.play.Hold(Key::Space, 0.1f);
+        ASSERT_TRUE(vitals.Dead());
+        pilot.play.Seconds(1);
+        for (const auto* line : FindObject("Laser FX")->AllInChildren<LineRenderer>())
+            EXPECT_FALSE(line->IsActive()) << line->Object().Name();
+        for (const char* lamp : {"Muzzle Light", "Beam Impact Light", "Arc Light"})
+            EXPECT_FALSE(FindObject(lamp)->Get<PointLight>()->IsActive()) << lamp;
+    }
 }
 
 TEST(LaserWeapon, BrokenShotsOfOtherPilotsDoNoHarm)

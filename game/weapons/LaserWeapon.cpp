@@ -110,6 +110,8 @@ void LaserWeapon::Update()
     ReadTriggers();
     UpdateLock();
     FireGuns();
+    if (!IsActive()) // the shot took its own pilot along: nothing of it may be left hanging in the air
+        return Disabled();
     if (!BeamActive())
         DimMuzzle();
     RechargeMissiles();
@@ -122,7 +124,7 @@ void LaserWeapon::ReadTriggers()
     const bool primary =
         autoPrimary || (mouse && Input::Held(MouseButton::Left)) || Input::Held(Key::Space) || pad.Held(PadButton::RT);
     secondary = autoSecondary || (mouse && Input::Held(MouseButton::Right)) || Input::Held(Key::C) || pad.Held(PadButton::RB);
-    // What steered a missile must not fire a shot once it is gone.
+    // The trigger that steered a missile must not fire a shot once the missile is gone.
     waitRelease = GuidedMissileView::Flying() || (waitRelease && (primary || secondary));
     secondary = secondary && !waitRelease;
     Firing = primary && !waitRelease;
