@@ -1,6 +1,7 @@
 #include "engine/physics/Bodies.h"
 #include "engine/physics/Collider.h"
 #include "game/fx/DroneDeathFx.h"
+#include "game/fx/VoxelDebrisPool.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/Korvane.h"
 #include "game/sandbox/SandboxBuilder.h"
@@ -80,4 +81,24 @@ TEST(DroneWreck, HangsUntilTheBlastThenFlies)
     EXPECT_EQ(piece->Position(), at);
     play.Seconds(0.4f);
     EXPECT_GT(glm::distance(piece->Position(), at), 1);
+}
+
+TEST(DroneWreck, ACubeThatFliesAgainElsewhereIsNotCalledBack)
+{
+    using namespace Korvane;
+    Play play;
+    auto& pool = SceneObject::Create("Effects").Add<FX::VoxelDebrisPool>();
+    const auto spawn = [&](Vec3 at) { return pool.Spawn(at, Zero, Zero, Voxels::VoxelType::RobotArmor, 0.25f, 0); };
+    for (const int kind : {0, 1}) { // a plain burst, and the one that shakes its wreck
+        pool.Clear();
+        FX::DroneDeathFx::Next = kind;
+        auto& death = FX::DroneDeathFx::Play(Zero, 1, NoTurn);
+        MovingBody* cube = spawn(Zero);
+        death.HoldPieces({Ref(cube)}, [](MovingBody& piece) { piece.SetVelocity(Up * 100.0f); }, {});
+        while (spawn({500, 0, 0}) != cube) // until the pool takes its oldest
+            ;
+        play.Seconds(death.BlastAt() + 0.1f);
+        EXPECT_NEAR(cube->Position().x, 500, 1);
+        EXPECT_LT(cube->Velocity().y, 0);
+    }
 }

@@ -77,13 +77,14 @@ void DroneDeathFx::Step(float time)
             cues.erase(cues.begin() + static_cast<ptrdiff_t>(i));
             action();
         }
-    if (!blasted && time >= BlastAt())
+    // What is gone is held no longer, nor is a cube that its pool has thrown elsewhere since.
+    std::erase_if(held, [](const Held& piece) { return !piece.body || !piece.body->IsKinematic(); });
+    if (!blasted && time >= BlastAt()) {
         Release();
-    else if (!blasted && kind == Kind::Chain) {
+    } else if (!blasted && kind == Kind::Chain) {
         const Vec3 off = EffectRandom().InUnitSphere() * (grow * Shudder);
         for (const Held& piece : held)
-            if (piece.body)
-                piece.body->ResetPose(piece.at + off, piece.body->Rotation());
+            piece.body->ResetPose(piece.at + off, piece.body->Rotation());
     }
     const Camera* eye = GuidedMissileView::ViewCamera();
     for (BlastBoard& board : boards)
@@ -132,8 +133,6 @@ void DroneDeathFx::Release()
 {
     blasted = true;
     for (const Held& piece : held) {
-        if (!piece.body)
-            continue;
         piece.body->ResetPose(piece.at, piece.body->Rotation());
         piece.body->SetKinematic(false);
         piece.body->interpolate = true;
