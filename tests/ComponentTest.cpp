@@ -254,6 +254,31 @@ TEST(Scene, LoadsAtTheFramesEndAndKeepsWhatWantsToStay)
     EXPECT_NE(play.Complaints()[0].find("TestScene"), std::string::npos);
 }
 
+TEST(Scene, TakesAlongWhatLastCallbacksMakeAndCondemn)
+{
+    Play play;
+    Scenes::Register("TestScene", [] {});
+    Ref<SceneObject> kept(SceneObject::Create("Kept"));
+    kept->KeepAcrossScenes();
+    const std::function<void()> bearItsLike = [&] { // for ever, if one let it
+        SceneObject::Create("Like").Add<Diary>().onDestroyed = bearItsLike;
+    };
+    SceneObject::Create("Old").Add<Diary>().onDestroyed = [&] {
+        SceneObject::Create("Debris").Add<Diary>();
+        kept->Destroy();
+    };
+    Scenes::Load("TestScene");
+    play.Frame();
+    EXPECT_EQ(FindFirst<Diary>(), nullptr);
+    play.Frame();
+    EXPECT_FALSE(kept);
+
+    SceneObject::Create("Parent").Add<Diary>().onDestroyed = bearItsLike;
+    Scenes::Load("TestScene");
+    play.Frame();
+    FindFirst<Diary>()->onDestroyed = nullptr;
+}
+
 TEST(Event, HandlersMayChangeItWhileItRuns)
 {
     Event<int> event;

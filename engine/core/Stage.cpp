@@ -280,15 +280,13 @@ void Stage::Tidy()
 
 void Stage::Clear(bool keptToo)
 {
-    std::vector<Ref<SceneObject>> old;
-    for (SceneObject* root : roots)
-        if (keptToo || !root->kept)
-            old.push_back(*root);
-    for (auto& root : old)
-        if (root)
-            DestroyNow(*root);
-    doomedObjects.clear();
-    doomedComponents.clear();
+    // What a last callback makes goes too; but one that makes its like again and again must not hold up the game.
+    constexpr int Rounds = 4;
+    const auto goes = [&](const SceneObject* root) { return keptToo || !root->kept; };
+    for (int round = 0; round < Rounds && std::any_of(roots.begin(), roots.end(), goes); ++round)
+        for (const Ref<SceneObject>& root : std::vector<Ref<SceneObject>>(roots.begin(), roots.end()))
+            if (root && goes(root.Get()))
+                DestroyNow(*root);
     Tidy();
 }
 
