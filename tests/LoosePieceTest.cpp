@@ -228,6 +228,41 @@ TEST(LoosePiece, CarriesCellsOfTwoSizesAndABoxAsOneBody)
     EXPECT_GT(body.Position().y, 2);
 }
 
+TEST(LoosePiece, GetsAPartBackThatWasSwitchedOff)
+{
+    Play play;
+    SceneObject& root = SceneObject::Create("Root");
+    root.Add<BoxCollider>();
+    BoxCollider& foot = SceneObject::Create("Foot", root).Add<BoxCollider>();
+    foot.Set({0, -1, 0}, Vec3{1});
+    const LooseBody& body = root.Add<LooseBody>();
+    const auto centre = [&] { return body.CentreOfMass().y - body.Position().y; };
+    EXPECT_NEAR(centre(), -0.5f, 1e-4f);
+    foot.SetEnabled(false);
+    EXPECT_NEAR(centre(), 0, 1e-4f);
+    foot.SetEnabled(true);
+    EXPECT_NEAR(centre(), -0.5f, 1e-4f);
+}
+
+TEST(LoosePiece, WakesWhenItIsPutElsewhereByHand)
+{
+    Play play;
+    MakeCells(SceneObject::Create("Ground"), {64, 4, 64}, Cell, [](Int3 c) { return c.y < 4; });
+    SceneObject &brick = SceneObject::Create("Brick"), &crumb = SceneObject::Create("Crumb");
+    brick.Add<BoxCollider>();
+    const MovingBody* bodies[] = {&brick.Add<LooseBody>(), &crumb.Add<CubeBody>()};
+    brick.Pose().SetPosition({4, 1.6f, 4});
+    crumb.Pose().SetPosition({8, 1.3f, 8});
+    play.Seconds(3);
+    for (const MovingBody* body : bodies) {
+        ASSERT_TRUE(body->IsAsleep());
+        const Vec3 above = body->Position() + Up * 3.0f;
+        body->Pose().SetPosition(above);
+        play.Seconds(0.5f);
+        EXPECT_LT(body->Position().y, above.y - 0.5f);
+    }
+}
+
 TEST(LoosePiece, RidesOnAKinematicBodyAndSoDoesATurret)
 {
     Play play(false, 1.0f / 100); // frames and steps apart

@@ -20,7 +20,7 @@ struct Contact {
 /// Something that moves by its own speed and can be pushed. Frames see poses between the last two steps; steps and
 /// queries see where it is.
 ///
-/// To set its transform by hand is to put it there, at rest in between. A kinematic body whose transform is set in a
+/// To set its transform by hand is to put it there, awake, at rest in between. A kinematic body whose transform is set in a
 /// fixed step glides there instead, and pushes what it meets.
 class MovingBody : public Component {
 public:
@@ -79,12 +79,13 @@ protected:
         Quat rotation{1, 0, 0, 0};
         bool operator==(const At&) const = default;
     };
-    // Reading a pose first looks whether the transform was set by hand, so these change in const functions.
+    // Reading a pose first looks whether the transform was set by hand, so what is mutable changes in const functions.
     mutable At now, last; ///< after this step and after the one before
     Vec3 velocity{0}, spin{0};
-    bool kinematic = false, asleep = false;
+    bool kinematic = false;
+    mutable bool asleep = false;
+    mutable float quiet = 0; ///< seconds without motion
     int64_t asleepSince = 0; ///< number of the last disturbance before it fell asleep
-    float quiet = 0; ///< seconds without motion
 
 private:
     friend class PhysicsWorld;

@@ -6,6 +6,8 @@
 #include "engine/physics/PieceShape.h"
 #include "engine/physics/Queries.h"
 
+#include <utility>
+
 namespace Engine {
 
 Collider::Collider() = default;
@@ -19,8 +21,8 @@ void Collider::Enabled()
 
 void Collider::Disabled()
 {
-    if (body)
-        body->ShapeChanged();
+    if (const Ref<MovingBody> carrier = std::exchange(body, {})) // it must hear again when the shape comes back
+        carrier->ShapeChanged();
     Pose().Unlisten(*this);
     ColliderTree::The().Leave(*this);
 }

@@ -69,6 +69,7 @@ void MovingBody::SetKinematic(bool on)
 
 void MovingBody::Sleep()
 {
+    NoticeHand();
     asleep = true;
     velocity = spin = Zero;
     ColliderTree::The().Renew();
@@ -162,6 +163,8 @@ void MovingBody::NoticeHand() const
     const bool glides = kinematic && Time::InFixedStep() && glm::distance(found.position, now.position) < LongestStride;
     if (glides)
         BeginMotion();
+    if (glm::distance(found.position, shown.position) > 0.001f || Angle(found.rotation, shown.rotation) > 0)
+        asleep = false, quiet = 0; // less than that is rounding, under a new parent for one
     // What was left as shown stays where the physics have it: turning the object must not hold it back.
     if (found.position != shown.position)
         now.position = found.position;
