@@ -1,0 +1,56 @@
+#include "engine/core/Scenes.h"
+#include "engine/physics/Collider.h"
+#include "game/sandbox/SandboxBootstrap.h"
+#include "game/sandbox/TunnelBuilder.h"
+#include "game/voxels/VoxelWorld.h"
+#include "tests/Play.h"
+
+#include <benchmark/benchmark.h>
+
+using namespace Korvane;
+using namespace Korvane::Voxels;
+
+namespace {
+
+/// From the key press to the first picture of a cave: one of usual size, and the largest.
+void EnterCave(benchmark::State& state)
+{
+    Play play;
+    const int loaded = Scenes::Loaded.Add(
+        [&](const std::string&) { FindFirst<Sandbox::SandboxBootstrap>()->seed = static_cast<int>(state.range(0)); });
+    for (auto _ : state) {
+        Scenes::Load("TunnelPrototype");
+        play.Frames(3);
+    }
+    const Int3 cells = Sandbox::TunnelBuilder::Last.dims;
+    state.counters["cells"] = static_cast<double>(cells.x) * cells.y * cells.z;
+    state.counters["MB"] = static_cast<double>(FindFirst<VoxelWorld>()->StorageBytes()) / 1e6;
+    Scenes::Loaded.Remove(loaded);
+}
+
+/// 170 million cells of rock in which a hundred missiles went off: cells, heat and collider.
+void HugeWorld(benchmark::State& state)
+{
+    Play play;
+    const std::vector<uint8_t> rock(VoxelStore::PageCells, static_cast<uint8_t>(VoxelType::DarkRock));
+    for (auto _ : state) {
+        VoxelWorld& world = SceneObject::Create("Rock").Add<VoxelWorld>();
+        world.Init({640, 416, 640}, Connectivity::None, true, false, 0.25f, true);
+        for (int page = 0; page < 40 * 26 * 40; ++page)
+            world.SetPages(page, 1, rock, 0);
+        world.MarkAllDirty();
+        world.RebuildDirtyNow();
+        for (int i = 0; i < 100; ++i)
+            world.CarveSphere(Vec3{20 + i, 50, 20 + i}, 2.2f);
+        world.RebuildDirtyNow();
+        state.counters["MB"] =
+            static_cast<double>(world.StorageBytes() + world.Object().Get<CellCollider>()->Grid().Bytes()) / 1e6;
+        world.Object().DestroyNow();
+    }
+}
+
+} // namespace
+
+// Seeds of the median cave and of the largest among a thousand.
+BENCHMARK(EnterCave)->Arg(207)->Arg(926)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+BENCHMARK(HugeWorld)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
