@@ -26,7 +26,7 @@ uniform vec4 _KvnWeather; // how worn everything in the level is at least, and h
 #endif
 
 /// Every cell is a little different, its face a little tilted, so that merged faces still show their cells and metal
-/// glints here and there. Worn ones are stained and dull.
+/// glints here and there. Worn ones are stained and dull. From nearby one sees that each has blunt edges.
 void Wear(inout VoxelSurface s, uint grain, float jitter, float weathering)
 {
     vec4 dice = Dice(grain);
@@ -38,7 +38,11 @@ void Wear(inout VoxelSurface s, uint grain, float jitter, float weathering)
     float stain = weathering * (0.16 * dice.y + 0.24 * Dice(Hash(spot)).x);
     s.color *= (1.0 + jitter * (0.24 * dice.x - 0.14)) * (1.0 - stain);
     s.smoothness = clamp(s.smoothness + jitter * 0.12 * (dice.z - 0.5) - stain * 0.5, 0.0, 1.0);
-    s.normal = normalize(s.normal + (dice.yzw - 0.5) * (jitter * (0.04 + 0.08 * s.metallic)));
+    const float EdgesSeenWithin = 9.0; // metres
+    vec3 fromMiddle = s.inCell * 2.0 - 1.0, edge = clamp(abs(fromMiddle) * 10.0 - 9.0, 0.0, 1.0);
+    edge *= sign(fromMiddle) * clamp(1.0 - distance(Place, Eye.xyz) / EdgesSeenWithin, 0.0, 1.0);
+    s.color *= 1.0 - 0.3 * dot(edge, edge);
+    s.normal = normalize(s.normal + (dice.yzw - 0.5) * (jitter * (0.04 + 0.08 * s.metallic)) + edge * 0.4);
 }
 
 /// How near a point of the cell's face lies to its edge, 1 on it.
