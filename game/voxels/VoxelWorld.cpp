@@ -196,7 +196,6 @@ bool VoxelWorld::ContainsSolidAtWorld(Vec3 worldPos) const
 void VoxelWorld::CountFaces(int64_t& faces, int64_t& glowingFaces) const
 {
     constexpr float Glows = 0.05f;
-    constexpr Int3 Neighbours[] = {{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}};
     faces = glowingFaces = 0;
     if (!IsInitialized())
         return;
@@ -207,7 +206,7 @@ void VoxelWorld::CountFaces(int64_t& faces, int64_t& glowingFaces) const
                 const VoxelType type = Get(cell);
                 if (type == VoxelType::Air)
                     continue;
-                const auto open = std::count_if(std::begin(Neighbours), std::end(Neighbours), [&](Int3 step) { return !SolidAt(cell + step); });
+                const auto open = std::ranges::count_if(SixNeighborSteps, [&](Int3 step) { return !SolidAt(cell + step); });
                 const Vec4 light = Palette()[static_cast<size_t>(type)].emission;
                 faces += open;
                 glowingFaces += std::max({light.x, light.y, light.z}) > Glows ? open : 0;

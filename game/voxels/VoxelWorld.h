@@ -35,8 +35,8 @@ struct CarvedVoxel {
 /// origin at the corner of cell (0, 0, 0).
 ///
 /// To make one: add it, `Init`, fill the cells, set its looks, `MarkAllDirty`, `RebuildDirtyNow`. When the last call
-/// returns it can be seen, hit and flown against. The class is one, its work lies in several files: cells and set-up,
-/// rebuilding, carving, heat, zones, boss cores, connectivity, detaching, anchoring.
+/// returns it can be seen, hit and flown against. Set-up and cells are in VoxelWorld.cpp, each further section in a file
+/// named after it.
 class VoxelWorld : public Component {
 public:
     static constexpr int ChunkSize = 16;
@@ -74,18 +74,25 @@ public:
     Vec3 Nudged{0};               ///< total offset given by `Nudge`
 
     // How it looks; set before meshing.
-    bool AmbientOcclusion = false, GreedyMeshing = false;
-    float ShaderJitter = 0, Weathering = 0, EmissionScale = 1;
-    bool TechGlitch = false, BackupPower = false;
-    bool ExcludeFromLightBake = false, DataCoreSpillOff = false;
-    float RoomShade = 1, RoomGlow = 1;
+    bool AmbientOcclusion = false;       ///< dark corners
+    bool GreedyMeshing = false;          ///< merges equal faces; else each cell has a tint of its own
+    float ShaderJitter = 0;              ///< how much merged cells still differ from each other, 0..1
+    float Weathering = 0;                ///< how stained it is, 0..1
+    float EmissionScale = 1;             ///< of what glows in it
+    bool TechGlitch = false;             ///< its lights tear and drop out
+    bool BackupPower = false;            ///< its lamps are nearly dark
+    bool ExcludeFromLightBake = false;   ///< no part of the level's light
+    bool DataCoreSpillOff = false;       ///< its data cores light nothing around them
+    float RoomShade = 1, RoomGlow = 1;   ///< see `SetRoomGrade`
 
     // What part it plays.
-    bool IsVolatileProp = false;
-    VoxelType ExtraCoreType = VoxelType::Air;
-    int CoreBreakAt = 0;          ///< broken with no more core cells than this
-    bool HoldWhenBroken = false, CollapsesInStages = false, AlwaysResolveConnectivity = false;
-    bool BreaksApart = false;
+    bool IsVolatileProp = false;         ///< it explodes when it is hit
+    VoxelType ExtraCoreType = VoxelType::Air; ///< a second material that counts as core
+    int CoreBreakAt = 0;                 ///< broken with no more core cells than this
+    bool HoldWhenBroken = false;         ///< a broken core is told, but nothing falls
+    bool BreaksApart = false;            ///< bursts when its core breaks; see `BreakApartOnDeath`
+    bool CollapsesInStages = false;      ///< its large pieces come down slowly, as a set piece
+    bool AlwaysResolveConnectivity = false; ///< its loose pieces fall far from the camera too
     std::vector<Ref<SceneObject>> Carries; ///< objects hidden with the world when a collapse takes it down
     std::vector<Ref<MovingBody>> Pieces;   ///< bodies thrown by this world
 
@@ -94,6 +101,9 @@ public:
     void Retire() { retired = true; }
 
     // ---- Cells ------------------------------------------------------------------------------------------------------
+    /// To the cells that share a face with one.
+    static constexpr Int3 SixNeighborSteps[] = {{0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}, {-1, 0, 0}, {1, 0, 0}};
+
     int64_t Index(Int3 p) const { return (p.y + static_cast<int64_t>(p.z) * Dims.y) * Dims.x + p.x; }
     Int3 Coord(int64_t i) const { return {static_cast<int>(i % Dims.x), static_cast<int>(i / Dims.x % Dims.y), static_cast<int>(i / Dims.x / Dims.y)}; }
     int ChunkIndex(int x, int y, int z) const { return x + chunkCounts.x * (y + chunkCounts.y * z); }
@@ -119,6 +129,7 @@ public:
     static bool Chars(VoxelType t); ///< materials that blacken
     const Bounds& WorldBounds() const;
 
+    // Of a paged world, page by page; see `VoxelStore`.
     void SetPages(int firstPage, int count, std::span<const uint8_t> cells, int64_t offset);
     void SetPage(Int3 page, std::span<const uint8_t> cells, int64_t offset);
     bool PageIsUniform(Int3 page, uint8_t& value) const { return voxels.IsUniform(page, value); }
@@ -126,22 +137,24 @@ public:
     void CopyHeat(std::span<uint8_t> into) const { heat.CopyTo(into); }
     void TrimStorage();
 
+    // What must be meshed anew; the second argument says that its shape changed too.
     void FlagChunk(Int3 chunk, bool collider);
     void MarkDirty(Int3 p, bool solidityChanged);
-    void MarkAllDirty();
+    void MarkAllDirty(); ///< also counts the solid cells
 
+    /// One box of cells, a room, is shaded and glows by factors of its own. The enemy's purple stays as it is.
     void SetRoomGrade(Int3 min, Int3 max, float shade, float glow);
     void SetRoomGrade(float shade, float glow) { SetRoomGrade(Int3{0}, Dims, shade, glow); }
     void SetRoomGrade(const Bounds& room, float shade, float glow);
     bool HasRoomGrade() const { return glm::all(glm::lessThan(roomMin, roomMax)); }
     float ShadeAt(Int3 p, VoxelType t) const;
 
-    bool Passable() const { return passable; }
+    bool Passable() const { return passable; } ///< seen, but flown through
     void SetPassable(bool on);
-    void RefreshStaticSolidRegistration();
-    bool IsCombatTarget() const;
-    void Nudge(Vec3 by);
-    std::vector<bool>& SealedCells();
+    void RefreshStaticSolidRegistration(); ///< after its object's layer has changed
+    bool IsCombatTarget() const;           ///< an enemy, its wreckage or a reactor
+    void Nudge(Vec3 by);                   ///< moves it a little; its light stays where it was built
+    std::vector<bool>& SealedCells();      ///< by cell index: unbreakable, whatever the material
     void ClearSealedCells() { sealedCells = {}; }
     static const std::vector<VoxelPaletteEntry>& Palette();
     static const std::vector<VoxelPaletteEntry>& BackupPalette();
@@ -156,40 +169,59 @@ public:
     CellCollider* Solid() const;
 
     // ---- Carving ----------------------------------------------------------------------------------------------------
-    static void BeginShot(ShotKind kind, float power);
-    static void EndShot();
+    // Carving answers with the number of cells that are gone, and puts the first `maxRecord` of them into `carved`. Worlds
+    // of coarse cells are passed by, but with `coarseFloor` even the smallest hit makes a hole in them. `structureOnly`
+    // leaves combat targets alone.
     static int CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0, bool coarseFloor = false, bool structureOnly = false);
     static int CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0, bool coarseFloor = false, bool structureOnly = false);
     int CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0, bool coarseFloor = false);
     int CarveSphere(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0, bool coarseFloor = false);
     bool SphereTouchesBounds(Vec3 centre, float radius) const;
     bool NothingToCarve(int x, int y, int z) const;
-    void RememberHit(Vec3 a, Vec3 b, float radius);
-    static void NotifyBlastAt(Vec3 a, Vec3 b, float radius);
+    void RememberHit(Vec3 a, Vec3 b, float radius);            ///< from there it bursts when it dies
+    static void NotifyBlastAt(Vec3 a, Vec3 b, float radius);   ///< a hit that carved nothing
 
     /// Raised before the first cell of a world changes: world, capsule ends, radius, shot kind, power, hardness cap.
     inline static Event<VoxelWorld&, Vec3, Vec3, float, ShotKind, float, float> Carving;
     /// Raised after every carve of the whole scene: capsule ends, radius.
     inline static Event<Vec3, Vec3, float> OnBlastAt;
 
-    // Switches of all carving, set through `CarveScope` around a carve.
+    // The open shot: a boss loses only so much of its core to each. Opened by a `ShotScope`.
+    static void BeginShot(ShotKind kind, float power);
+    static void EndShot();
     inline static ShotKind shot = ShotKind::None;
     inline static int shotId = 0;
     inline static float shotPower = 1;
-    inline static float HardnessCap = std::numeric_limits<float>::infinity();
-    inline static bool ColdCarve = false, SkipFragments = false, SkipVolatileProps = false, SpareEnemies = false, DeferConnectivity = false;
 
-    // ---- Melting, marching, heat ------------------------------------------------------------------------------------
-    void MarkHot(Int3 cell);
+    // Switches of all carving, set behind a `CarveScope`.
+    inline static float HardnessCap = std::numeric_limits<float>::infinity(); ///< no material counts as harder
+    inline static bool ColdCarve = false;         ///< an old scar is cut again: nothing glows, and nothing falls
+    inline static bool DeferConnectivity = false; ///< what hangs in the air falls in one of the next frames
+    inline static bool SkipFragments = false, SkipVolatileProps = false, SpareEnemies = false;
+
+    // ---- Heat -------------------------------------------------------------------------------------------------------
+    void MarkHot(Int3 cell); ///< it has heat that must cool
+    /// Heats a ball of cells for `tickSeconds`; those that melt are gone.
     int MeltSphere(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0);
-    static int MeltAll(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0);
+    static int MeltAll(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0); ///< coarse worlds only
+
+    // ---- Space: where there is rock, and where air ------------------------------------------------------------------
+    /// Follows a ray through rock and air, up to `range`, to `maxSolid` metres of rock or to a protected sphere. Answers
+    /// with how far it came; `stretches` are the runs of rock on the way, from and to.
     static float MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid, std::vector<Vec2>& stretches, bool structureOnly = false);
+    /// Whether what stands there leaves no room for a thing of that size. `ignoreRoot` and all below it don't count.
     static bool IsSolidStructureAt(Vec3 worldPos, float radius, const SceneObject* ignoreRoot = nullptr);
+    /// The point, or a free one around it; the point again when all are taken.
     static Vec3 EnsureOpenAir(Vec3 desired, float radius, float searchRadius, const SceneObject* ignoreRoot = nullptr);
+
+    // ---- Fixtures: lamps and glowing trims that a power cut turns dark ----------------------------------------------
     static bool IsExtinguishableFixture(VoxelType type);
+    /// Answers with the number of cells that went dark. `isReachable` may spare some by their place.
     static int ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius, const std::function<bool(Vec3)>& isReachable = {});
 
-    // ---- Protected and solid zones ----------------------------------------------------------------------------------
+    // ---- Zones: what can't be broken --------------------------------------------------------------------------------
+    // Nothing in a protected sphere changes, whichever world it belongs to. In a solid zone, cells glow when hit but stay;
+    // lamps and plants break there too.
     struct ProtectedSphere { int id; Vec3 center; float radius; };
     struct SolidZone {
         Vec3 min, max;            ///< in cells
@@ -202,40 +234,43 @@ public:
     static void RemoveProtectedZone(int id);
     static bool HasProtectedOverlap(Vec3 center, float reach);
     bool IsProtectedCell(Int3 cell) const;
+    /// Places in the world; around its mouths the zone can be broken.
     void AddSolidZone(const Bounds& bounds, const std::vector<Vec3>& mouths, float mouthRadius);
+    /// So can a ring about the vertical through `axis`.
     void AddSolidZone(const Bounds& bounds, const std::vector<Vec3>& mouths, float mouthRadius, Vec3 axis, float freeInner, float freeOuter, float freeBottom, float freeTop);
-    void AddSolidAll(const std::vector<Vec3>& mouths, float mouthRadius);
-    void FreeSolidAxis();
+    void AddSolidAll(const std::vector<Vec3>& mouths, float mouthRadius); ///< the whole world
+    void FreeSolidAxis();                                                 ///< fills the rings: all about their axes breaks
     void ClearSolidZones() { solidZones.clear(); }
     bool HasSolidZones() const { return !solidZones.empty(); }
     bool InSolidZone(Int3 cell, VoxelType type) const;
     bool Unbreakable(VoxelType type, int64_t index) const { return type == VoxelType::Bedrock || (!sealedCells.empty() && sealedCells[index]); }
     bool IsUnbreakableAtWorld(Vec3 point) const;
-    void LineEdges(int layers);
-    void SetInteriorBedrock(int depth);
+    void LineEdges(int layers);         ///< with bedrock
+    void SetInteriorBedrock(int depth); ///< all that lies deeper than this many cells
 
     // ---- Boss cores -------------------------------------------------------------------------------------------------
     int BossRailShots = 0, BossMegaShots = 0, BossPlasmaShots = 0, BossMissileShots = 0;
+    /// From now on so many full shots of a kind kill it, whatever their holes look like. 0: that kind isn't rationed.
     void SetBossCore(int railShots, int megaShots, int plasmaShots, int missileShots);
     bool IsBoss() const { return bossCoreCount > 0; }
     float BossHealthFraction() const;
-    void BreakCore(Vec3 at);
-    Event<VoxelWorld&, Vec3> CoreDestroyed;
+    void BreakCore(Vec3 at); ///< raises `CoreDestroyed`, whatever is left of it
+    Event<VoxelWorld&, Vec3> CoreDestroyed; ///< with the place
 
-    // ---- Connectivity and what breaks off ---------------------------------------------------------------------------
-    void CheckSupport(bool now);
+    // ---- Connectivity: what nothing holds any more; Detaching: how it breaks off ------------------------------------
+    void CheckSupport(bool now); ///< now, or in one of the next frames
     void ResolveConnectivity();
-    void BreakApartOnDeath();
-    void Shatter();
-    void RemoveCells(const std::vector<Int3>& cells);
+    void BreakApartOnDeath();    ///< for enemies, when they are built: they burst where they were hit last
+    void Shatter();              ///< as if its core had been shot out
+    void RemoveCells(const std::vector<Int3>& cells); ///< `CheckSupport` afterwards
     void DestroyIfEmpty();
     inline static Ref<SceneObject> FragmentParent; ///< the level root
 
-    // ---- Anchoring --------------------------------------------------------------------------------------------------
+    // ---- Anchoring: bridges and what hangs, once they are built -----------------------------------------------------
     int SpanAxis = 0;
     Voxels::Connectivity Anchoring() const { return connectivity; }
-    void AnchorBothEnds(int axis, int stub);
-    void HangFromTop(int stub);
+    void AnchorBothEnds(int axis, int stub); ///< `stub` slices at each end stay when it breaks
+    void HangFromTop(int stub);              ///< by so many slices
 
 protected:
     void Update() override;
@@ -261,17 +296,18 @@ private:
     VoxelMeshJob CreateMeshJob() const;
     void EnsurePicture();
     void Renewed();
-    void Cool();
     // Carving
     struct Loss;
     bool IsOuterLayer(Int3 cell) const { return glm::any(glm::equal(cell, Int3{0})) || glm::any(glm::equal(cell, Dims - 1)); }
-    void Warm(Int3 cell, int level, bool clean);
     void TakeOut(Int3 cell, VoxelType type, Loss& loss);
     void ClearCell(Int3 cell);
     void AfterLoss(const Loss& loss, bool large, Vec3 centre, float reach);
     int CoreBudget();
     int ApplyBossCoreShock(Vec3 impact, int count);
     void RaiseCoreDestroyed();
+    // Heat
+    void Warm(Int3 cell, int level, bool clean);
+    void Cool();
     // What breaks off
     void ResolveDeferredConnectivity();
     VoxelConnectivity& Search();

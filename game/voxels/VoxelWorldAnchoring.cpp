@@ -6,7 +6,6 @@ namespace Korvane::Voxels {
 
 namespace {
 
-constexpr Int3 SixNeighborSteps[] = {{0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}, {-1, 0, 0}, {1, 0, 0}};
 constexpr size_t SmallestTied = 7; ///< crumbs of fewer cells are left to fall
 constexpr int LongestBridge = 3;   ///< the main body may lie this many cells away
 constexpr float BridgeEvery = 5;   ///< metres along the structure
@@ -24,7 +23,7 @@ std::vector<std::vector<Int3>> PartsOf(const VoxelWorld& world, std::vector<int>
         cells.push_back(world.Coord(start));
         partOf[start] = number;
         for (size_t i = 0; i < cells.size(); ++i)
-            for (const Int3 step : SixNeighborSteps) {
+            for (const Int3 step : VoxelWorld::SixNeighborSteps) {
                 const Int3 next = cells[i] + step;
                 if (world.Get(next) == VoxelType::Air || partOf[world.Index(next)])
                     continue;

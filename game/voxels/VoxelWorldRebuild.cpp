@@ -1,5 +1,3 @@
-#include "engine/core/Time.h"
-
 #include "engine/core/SceneObject.h"
 #include "engine/jobs/Jobs.h"
 #include "engine/physics/Collider.h"
@@ -120,8 +118,7 @@ bool VoxelWorld::NothingToMesh(const Chunk& chunk, bool& full) const
         return true;
     if (glm::any(glm::greaterThan(chunk.min + ChunkSize, Dims)))
         return false; // part of the chunk lies outside, and a collider has nothing there
-    constexpr Int3 Neighbours[] = {{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}};
-    return std::all_of(std::begin(Neighbours), std::end(Neighbours), [&](Int3 step) {
+    return std::ranges::all_of(SixNeighborSteps, [&](Int3 step) {
         const Int3 next = page + step;
         if (glm::any(glm::lessThan(next, Int3{0})) || glm::any(glm::greaterThanEqual(next, chunkCounts)))
             return outsideSolid;
@@ -162,24 +159,6 @@ void VoxelWorld::EnsurePicture()
         picture->material = FX::KorvaneMaterials::Voxel();
         picture->Resize(Dims, voxelSize, ChunkSize);
         picture->SetSolid(&solid->Grid());
-    }
-}
-
-void VoxelWorld::Cool()
-{
-    heatTimer += Time::Delta();
-    if (heatTimer < (dynamicBody ? DynamicHeatTickSeconds : HeatTickSeconds))
-        return;
-    const int levels = std::max(Round(heatTimer * 127 / VoxelPalette::CoolSeconds), 1);
-    heatTimer = 0;
-    for (Chunk& chunk : chunks) {
-        if (!chunk.hot)
-            continue;
-        bool changed;
-        chunk.hot = heat.CoolChunk(chunk.min, levels, changed);
-        hotChunks -= !chunk.hot;
-        chunk.dirty |= changed;
-        anyDirty |= changed;
     }
 }
 

@@ -1,0 +1,50 @@
+#include "engine/core/SceneObject.h"
+#include "game/voxels/CellBox.h"
+#include "game/voxels/KorvaneLayers.h"
+#include "game/voxels/VoxelWorld.h"
+
+namespace Korvane::Voxels {
+
+bool VoxelWorld::IsExtinguishableFixture(VoxelType type)
+{
+    using enum VoxelType;
+    switch (type) {
+    case GlowingOre: case LightPanel: case Conduit: case AccentStrip: case CoreGlow: case TrimCyan: case FuelMistGreen: case FuelMistCyan: return true;
+    default: return false;
+    }
+}
+
+int VoxelWorld::ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius, const std::function<bool(Vec3)>& isReachable)
+{
+    if (!IsSane(centre) || !IsSane(horizRadius) || !IsSane(vertRadius))
+        return 0;
+    const Vec3 half{horizRadius, vertRadius, horizRadius};
+    int count = 0;
+    const std::vector<Ref<VoxelWorld>> worlds = All;
+    for (const Ref<VoxelWorld>& world : worlds) {
+        if (!world || !world->IsInitialized() || world->dynamicBody || world->passable || world->IsVolatileProp || world->retired ||
+            world->connectivity == Voxels::Connectivity::Core)
+            continue;
+        const int layer = world->Object().Layer();
+        if (layer == KorvaneLayers::Enemy || layer == KorvaneLayers::Fragment || !world->WorldBounds().Touches(Bounds::Around(centre, half + 0.5f)))
+            continue;
+
+        const Bounds local = world->InCells(Bounds::Around(centre, half));
+        const auto skips = [&](int x, int y, int z) {
+            uint8_t value;
+            return world->voxels.IsPaged() && world->voxels.IsUniformAt(x, y, z, value) && !IsExtinguishableFixture(static_cast<VoxelType>(value));
+        };
+        CellBox::Around(local.min - 1.0f, local.max + 1.0f, world->Dims).Each(skips, [&](Int3 cell) {
+            if (!IsExtinguishableFixture(world->Get(cell)))
+                return;
+            const Vec3 at = world->VoxelCenterWorld(cell), off = at - centre;
+            if (std::hypot(off.x, off.z) > horizRadius || std::abs(off.y) > vertRadius || (isReachable && !isReachable(at)))
+                return;
+            world->Repaint(cell, VoxelType::PanelDark);
+            ++count;
+        });
+    }
+    return count;
+}
+
+} // namespace Korvane::Voxels
