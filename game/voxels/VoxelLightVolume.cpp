@@ -17,7 +17,7 @@ constexpr float Margin = 4;        ///< air around the level that is lit too
 constexpr float FarthestWorld = 260; ///< from the origin; scenery beyond is not lit by this
 constexpr float WeakestEmission = 0.15f; ///< a dimmer material lights nothing but itself
 
-float Strongest(Vec3 light) { return std::max({light.r, light.g, light.b}); }
+float Largest(Vec3 of) { return std::max({of.x, of.y, of.z}); }
 
 /// What a material throws into the air around it, before the level's mood.
 Vec3 Spill(VoxelType type, Vec3 emission)
@@ -33,7 +33,7 @@ Vec3 Spill(VoxelType type, Vec3 emission)
     case VoxelType::RootWhite:
     case VoxelType::HazardLit: return Zero;
     case VoxelType::SpireWindows: return {0.34f, 0.17f, 0.05f};
-    default: return Strongest(emission) < WeakestEmission ? Zero : emission * 1.15f;
+    default: return Largest(emission) < WeakestEmission ? Zero : emission * 1.15f;
     }
 }
 
@@ -50,7 +50,7 @@ std::vector<Vec4> VoxelLightVolume::BuildGiPalette(bool backupPower)
         Vec3 emission = VoxelPalette::Get(type).emission;
         if (backupPower) {
             emission *= VoxelPalette::BackupSpill(type);
-            if (Strongest(emission) < WeakestEmission)
+            if (Largest(emission) < WeakestEmission)
                 continue;
         }
         const Vec3 spill = Spill(type, emission);
@@ -78,10 +78,9 @@ void VoxelLightVolume::ResetStatics()
     ShaderGlobals().Set("_KvnLightVolInvSize", Vec4{0}); // shaders take this as "no volume"
 }
 
-const VoxelLightVolume::Worlds& VoxelLightVolume::CollectStaticWorlds()
+VoxelLightVolume::Worlds VoxelLightVolume::CollectStaticWorlds()
 {
-    static Worlds standing;
-    standing.clear();
+    Worlds standing;
     for (const Ref<VoxelWorld>& world : VoxelWorld::All)
         if (world && world->IsInitialized() && !world->IsDynamicBody() && !world->ExcludeFromLightBake && !world->IsRetired() &&
             glm::length(world->WorldBounds().Centre()) <= FarthestWorld)
@@ -99,7 +98,7 @@ VoxelLightVolume* VoxelLightVolume::BuildForRoot(SceneObject& root)
 {
     if (VoxelLightVolume* old = root.Get<VoxelLightVolume>())
         old->Release();
-    const Worlds& worlds = CollectStaticWorlds();
+    const Worlds worlds = CollectStaticWorlds();
     if (worlds.empty()) {
         ShaderGlobals().Set("_KvnLightVolInvSize", Vec4{0});
         return nullptr;
@@ -120,7 +119,7 @@ void VoxelLightVolume::InitializeGrid(const Bounds& all, const Worlds& worlds)
         const Vec3 count = glm::ceil(size / cell);
         return count.x * count.y * count.z;
     };
-    float cell = Strongest(size) > 45 ? 1.5f : 1;
+    float cell = Largest(size) > 45 ? 1.5f : 1;
     while (cell < 4 && cells(cell) > MaxGridCells)
         cell += 0.5f;
 

@@ -59,7 +59,7 @@ protected:
 
 private:
     using Worlds = std::vector<Ref<VoxelWorld>>;
-    static const Worlds& CollectStaticWorlds();
+    static Worlds CollectStaticWorlds();
     static Bounds Built(VoxelWorld& world); ///< where it stood when it was built
     static void FinishStampOf(const VoxelWorld& world);
 
