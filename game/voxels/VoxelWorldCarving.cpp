@@ -1,4 +1,5 @@
 #include "engine/core/SceneObject.h"
+#include "game/Sane.h"
 #include "game/voxels/CellBox.h"
 #include "game/voxels/KorvaneLayers.h"
 #include "game/voxels/VoxelLightVolume.h"

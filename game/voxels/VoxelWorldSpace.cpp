@@ -2,7 +2,7 @@
 #include "engine/physics/Bodies.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
-#include "game/voxels/CellBox.h"
+#include "game/Sane.h"
 #include "game/voxels/KorvaneLayers.h"
 #include "game/voxels/VoxelWorld.h"
 

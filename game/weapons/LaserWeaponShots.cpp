@@ -9,7 +9,7 @@
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/net/NetGame.h"
 #include "game/net/NetRules.h"
-#include "game/voxels/CellBox.h"
+#include "game/Sane.h"
 #include "game/weapons/ArcCaster.h"
 #include "game/weapons/Blast.h"
 #include "game/weapons/BoltProjectile.h"
@@ -22,7 +22,6 @@ namespace Korvane::Weapons {
 
 using Net::NetGame;
 using Net::NetRules::BoltDamage;
-using Voxels::IsSane;
 
 // ---- Aiming ---------------------------------------------------------------------------------------------------------
 
