@@ -174,6 +174,15 @@ std::shared_ptr<AudioClip> Clip(SoundId id)
     return spec && spec->fallback ? spec->fallback() : nullptr;
 }
 
+void StartLoop(AudioSource& player, SoundId id)
+{
+    player.clip = Clip(id);
+    if (!player.clip)
+        return;
+    player.Seek(EffectRandom().Range(0.0f, 0.9f) * player.clip->Seconds());
+    player.Play();
+}
+
 float Volume(SoundId id)
 {
     const Spec* spec = FindSpec(id);

@@ -27,6 +27,8 @@ void StopAll();
 
 /// The clip that a play uses now, for players of one's own: each call moves on to another variant.
 std::shared_ptr<AudioClip> Clip(SoundId id);
+/// Starts such a player with the sound's clip, somewhere in its middle: two loops never run in step.
+void StartLoop(AudioSource& player, SoundId id);
 float Volume(SoundId id);
 
 void ResetStatics();

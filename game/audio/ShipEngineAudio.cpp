@@ -1,6 +1,5 @@
 #include "game/audio/ShipEngineAudio.h"
 
-#include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
@@ -60,14 +59,8 @@ void ShipEngineAudio::Drive(AudioSource& loop, SoundId id, float level, float pi
         loop.Stop();
         return;
     }
-    if (loop.IsPlaying())
-        return;
-    if (!loop.clip)
-        loop.clip = KorvaneAudio::Clip(id);
-    if (loop.clip) {
-        loop.Seek(EffectRandom().Range(0.0f, 0.9f * loop.clip->Seconds()));
-        loop.Play();
-    }
+    if (!loop.IsPlaying())
+        KorvaneAudio::StartLoop(loop, id);
 }
 
 } // namespace Korvane::Audio

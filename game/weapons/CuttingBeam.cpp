@@ -46,8 +46,10 @@ CuttingBeam::Power CuttingBeam::PowerOf(bool upgraded) const
 Vec3 CuttingBeam::Hold(Vec3 muzzle, const Camera::Ray& view, bool upgraded, Vec3 shooter)
 {
     constexpr float WarmUp = 10, FirstBite = 0.75f; // a second; metres
-    if (beamWarm <= 0)
-        StartHum();
+    if (beamWarm <= 0) {
+        KorvaneAudio::Play2D(SoundId::CutterStart);
+        KorvaneAudio::StartLoop(*hum, SoundId::CutterLoop);
+    }
     const Power power = PowerOf(upgraded);
     beamWarm = MoveToward(beamWarm, 1, WarmUp * Time::Delta());
     beamBoreProgress = MoveToward(std::max(beamBoreProgress, FirstBite), power.depth, beamBoreSpeed * Time::Delta());
@@ -77,16 +79,6 @@ void CuttingBeam::Bore(Vec3 muzzle, const Camera::Ray& view, const Power& power,
         KorvaneAudio::PlayAt(SoundId::IndestructibleHit, bored.endPoint, 0.55f);
     if ((touches || bored.carved > 0) && NetGame::RunsEnemies())
         Gameplay::VoxelDroneAI::HearSound(bored.endPoint, 28, shooter);
-}
-
-void CuttingBeam::StartHum()
-{
-    KorvaneAudio::Play2D(SoundId::CutterStart);
-    hum->clip = KorvaneAudio::Clip(SoundId::CutterLoop);
-    if (!hum->clip)
-        return;
-    hum->Seek(EffectRandom().Range(0.0f, 0.9f) * hum->clip->Seconds());
-    hum->Play();
 }
 
 void CuttingBeam::Show(Vec3 muzzle, Vec3 end, const Camera::Ray& view, bool touches)

@@ -35,7 +35,6 @@ private:
     };
     Power PowerOf(bool upgraded) const;
     void Bore(Vec3 muzzle, const Camera::Ray& view, const Power& power, bool touches, Vec3 shooter);
-    void StartHum();
     void Show(Vec3 muzzle, Vec3 end, const Camera::Ray& view, bool touches);
 
     Ref<FX::BeamVisual> visual;

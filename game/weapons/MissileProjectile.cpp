@@ -64,13 +64,9 @@ void MissileProjectile::Fire(VoxelDroneAI* lockOn, Vec3 position, Vec3 direction
     smokeCarry = 0;
     Burn();
 
-    motor->clip = KorvaneAudio::Clip(SoundId::MissileLoop);
-    if (!motor->clip)
-        return;
     motor->volume = KorvaneAudio::Volume(SoundId::MissileLoop);
     motor->pitch = 1.1f;
-    motor->Seek(EffectRandom().Range(0.0f, 0.9f) * motor->clip->Seconds());
-    motor->Play();
+    KorvaneAudio::StartLoop(*motor, SoundId::MissileLoop);
 }
 
 void MissileProjectile::Disabled()
