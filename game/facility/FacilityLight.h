@@ -9,7 +9,7 @@ namespace Korvane::Facility {
 /// A lamp of a facility, on the object of its light.
 class FacilityLight : public Component {
 public:
-    static std::vector<Ref<FacilityLight>> All; ///< the enabled ones; entries may have gone
+    static inline std::vector<Ref<FacilityLight>> All; ///< the enabled ones; entries may have gone
 
 protected:
     void Enabled() override { All.push_back(this); }

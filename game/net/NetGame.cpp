@@ -5,7 +5,7 @@
 
 namespace Korvane::Net {
 
-NetGame* NetGame::Instance() { return nullptr; }
+NetGame* NetGame::Instance() { return nullptr; } // nobody can join a match yet
 
 void NetGame::BeforeBuild(Sandbox::SandboxBootstrap&) {}
 void NetGame::AfterBuild(Sandbox::SandboxBootstrap&) {}

@@ -8,8 +8,8 @@ namespace Korvane::Gameplay {
 /// A weapon, upgrade or rack of missiles lying in a level.
 class WeaponPickup : public Component {
 public:
-    /// Lays out what the run has left in this level or may find here.
-    static void PlaceCampaignLoot(SceneObject& root, Vec3 entrance);
+    /// Lays out what the run has left in this level or may find here: nothing yet.
+    static void PlaceCampaignLoot(SceneObject& /*root*/, Vec3 /*entrance*/) {}
 };
 
 } // namespace Korvane::Gameplay

@@ -4,7 +4,7 @@
 
 namespace Korvane::Gameplay {
 
-/// The start and pause menu of a campaign level.
+/// The start and pause menu of a campaign level. It never opens yet.
 class WelcomeScreen : public Component {
 public:
     bool showOnStart = false;

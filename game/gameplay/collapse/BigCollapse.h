@@ -8,11 +8,11 @@ class VoxelWorld;
 
 namespace Korvane::Gameplay {
 
-/// The fall of one huge piece, in stages.
+/// The fall of one huge piece, in stages. It isn't staged yet: all pieces fall freely.
 class BigCollapse : public Component {
 public:
     /// Offered a fragment that has just broken from a structure; true when it takes the piece over.
-    static bool Take(Voxels::VoxelWorld& source, Voxels::VoxelWorld& piece, int voxels);
+    static bool Take(Voxels::VoxelWorld& /*source*/, Voxels::VoxelWorld& /*piece*/, int /*voxels*/) { return false; }
 };
 
 } // namespace Korvane::Gameplay

@@ -11,7 +11,7 @@ class UlmecSpawnerBeacon : public Component {
 public:
     enum class State { Idle, Active, Broken, Silenced };
 
-    static std::vector<Ref<UlmecSpawnerBeacon>> All; ///< the enabled ones; entries may have gone
+    static inline std::vector<Ref<UlmecSpawnerBeacon>> All; ///< the enabled ones; entries may have gone
 
     State Current() const { return state; }
 
