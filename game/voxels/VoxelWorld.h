@@ -40,10 +40,10 @@ struct CarvedVoxel {
 class VoxelWorld : public Component {
 public:
     static constexpr int ChunkSize = 16;
-    static constexpr int RebuildWave = 128;               ///< chunks meshed at a time
+    static constexpr int RebuildWave = 128; ///< chunks meshed at a time
     static constexpr float HeatTickSeconds = 0.1f, DynamicHeatTickSeconds = 1.0f / 6;
-    static constexpr float MaxChunkShare = 0.5f;          ///< a larger share of a burst body is cut once more
-    static constexpr int SmallIslandAsDebris = 6;         ///< up to this many cells become loose cubes
+    static constexpr float MaxChunkShare = 0.5f;  ///< a larger share of a burst body is cut once more
+    static constexpr int SmallIslandAsDebris = 6; ///< up to this many cells become loose cubes
     static constexpr int CollapseSoundVoxels = 60;
     static constexpr float RailCoreReach = 1.8f;
     static constexpr float CoarseVoxelSize = 0.49f;
@@ -52,7 +52,8 @@ public:
     enum class ShotKind { None, Plasma, Missile, Rail, Mega };
 
     // ---- Set-up -----------------------------------------------------------------------------------------------------
-    void Init(Int3 sizeVoxels, Connectivity mode, bool solidOutside = false, bool isDynamicBody = false, float size = 0.25f, bool paged = false);
+    void Init(Int3 sizeVoxels, Connectivity mode, bool solidOutside = false, bool isDynamicBody = false, float size = 0.25f,
+              bool paged = false);
     bool IsInitialized() const { return voxels.IsCreated(); }
     void ReleaseNative() { Release(); }
     static void ResetStatics();
@@ -71,30 +72,30 @@ public:
 
     Int3 Dims{0};
     int SolidCount = 0;
-    Vec3 Nudged{0};               ///< total offset given by `Nudge`
+    Vec3 Nudged{0}; ///< total offset given by `Nudge`
 
     // How it looks; set before meshing.
-    bool AmbientOcclusion = false;       ///< dark corners
-    bool GreedyMeshing = false;          ///< merges equal faces; else each cell has a tint of its own
-    float ShaderJitter = 0;              ///< how much merged cells still differ from each other, 0..1
-    float Weathering = 0;                ///< how stained it is, 0..1
-    float EmissionScale = 1;             ///< of what glows in it
-    bool TechGlitch = false;             ///< its lights tear and drop out
-    bool BackupPower = false;            ///< its lamps are nearly dark
-    bool ExcludeFromLightBake = false;   ///< no part of the level's light
-    bool DataCoreSpillOff = false;       ///< its data cores light nothing around them
-    float RoomShade = 1, RoomGlow = 1;   ///< see `SetRoomGrade`
+    bool AmbientOcclusion = false;     ///< dark corners
+    bool GreedyMeshing = false;        ///< merges equal faces; else each cell has a tint of its own
+    float ShaderJitter = 0;            ///< how much merged cells still differ from each other, 0..1
+    float Weathering = 0;              ///< how stained it is, 0..1
+    float EmissionScale = 1;           ///< of what glows in it
+    bool TechGlitch = false;           ///< its lights tear and drop out
+    bool BackupPower = false;          ///< its lamps are nearly dark
+    bool ExcludeFromLightBake = false; ///< no part of the level's light
+    bool DataCoreSpillOff = false;     ///< its data cores light nothing around them
+    float RoomShade = 1, RoomGlow = 1; ///< see `SetRoomGrade`
 
     // What part it plays.
-    bool IsVolatileProp = false;         ///< it explodes when it is hit
+    bool IsVolatileProp = false;              ///< it explodes when it is hit
     VoxelType ExtraCoreType = VoxelType::Air; ///< a second material that counts as core
-    int CoreBreakAt = 0;                 ///< broken with no more core cells than this
-    bool HoldWhenBroken = false;         ///< a broken core is told, but nothing falls
-    bool BreaksApart = false;            ///< bursts when its core breaks; see `BreakApartOnDeath`
-    bool CollapsesInStages = false;      ///< its large pieces come down slowly, as a set piece
-    bool AlwaysResolveConnectivity = false; ///< its loose pieces fall far from the camera too
-    std::vector<Ref<SceneObject>> Carries; ///< objects hidden with the world when a collapse takes it down
-    std::vector<Ref<MovingBody>> Pieces;   ///< bodies thrown by this world
+    int CoreBreakAt = 0;                      ///< broken with no more core cells than this
+    bool HoldWhenBroken = false;              ///< a broken core is told, but nothing falls
+    bool BreaksApart = false;                 ///< bursts when its core breaks; see `BreakApartOnDeath`
+    bool CollapsesInStages = false;           ///< its large pieces come down slowly, as a set piece
+    bool AlwaysResolveConnectivity = false;   ///< its loose pieces fall far from the camera too
+    std::vector<Ref<SceneObject>> Carries;    ///< objects hidden with the world when a collapse takes it down
+    std::vector<Ref<MovingBody>> Pieces;      ///< bodies thrown by this world
 
     /// Used up or hidden by a collapse: carving and solidity tests pass it by.
     bool IsRetired() const { return retired; }
@@ -105,14 +106,21 @@ public:
     static constexpr Int3 SixNeighborSteps[] = {{0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}, {-1, 0, 0}, {1, 0, 0}};
 
     int64_t Index(Int3 p) const { return (p.y + static_cast<int64_t>(p.z) * Dims.y) * Dims.x + p.x; }
-    Int3 Coord(int64_t i) const { return {static_cast<int>(i % Dims.x), static_cast<int>(i / Dims.x % Dims.y), static_cast<int>(i / Dims.x / Dims.y)}; }
+    Int3 Coord(int64_t i) const
+    {
+        return {static_cast<int>(i % Dims.x), static_cast<int>(i / Dims.x % Dims.y), static_cast<int>(i / Dims.x / Dims.y)};
+    }
     int ChunkIndex(int x, int y, int z) const { return x + chunkCounts.x * (y + chunkCounts.y * z); }
     bool InBounds(Int3 p) const
     {
-        return static_cast<unsigned>(p.x) < static_cast<unsigned>(Dims.x) && static_cast<unsigned>(p.y) < static_cast<unsigned>(Dims.y) &&
+        return static_cast<unsigned>(p.x) < static_cast<unsigned>(Dims.x) &&
+               static_cast<unsigned>(p.y) < static_cast<unsigned>(Dims.y) &&
                static_cast<unsigned>(p.z) < static_cast<unsigned>(Dims.z);
     }
-    VoxelType Get(Int3 p) const { return IsInitialized() && InBounds(p) ? static_cast<VoxelType>(voxels.Get(p.x, p.y, p.z)) : VoxelType::Air; }
+    VoxelType Get(Int3 p) const
+    {
+        return IsInitialized() && InBounds(p) ? static_cast<VoxelType>(voxels.Get(p.x, p.y, p.z)) : VoxelType::Air;
+    }
     VoxelType Get(int x, int y, int z) const { return Get(Int3{x, y, z}); }
     VoxelType GetRaw(Int3 p) const { return Get(p); }
     bool SolidAt(Int3 p) const { return InBounds(p) ? Get(p) != VoxelType::Air : outsideSolid; }
@@ -159,7 +167,7 @@ public:
     static const std::vector<VoxelPaletteEntry>& Palette();
     static const std::vector<VoxelPaletteEntry>& BackupPalette();
 
-    inline static std::vector<Ref<VoxelWorld>> All; ///< every initialised world, in the order of `Init`
+    inline static std::vector<Ref<VoxelWorld>> All;          ///< every initialised world, in the order of `Init`
     inline static std::vector<Ref<VoxelWorld>> StaticSolids; ///< those that stand still and stop things
 
     // ---- Rebuilding -------------------------------------------------------------------------------------------------
@@ -172,14 +180,18 @@ public:
     // Carving answers with the number of cells that are gone, and puts the first `maxRecord` of them into `carved`. Worlds
     // of coarse cells are passed by, but with `coarseFloor` even the smallest hit makes a hole in them. `structureOnly`
     // leaves combat targets alone.
-    static int CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0, bool coarseFloor = false, bool structureOnly = false);
-    static int CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0, bool coarseFloor = false, bool structureOnly = false);
-    int CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0, bool coarseFloor = false);
-    int CarveSphere(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0, bool coarseFloor = false);
+    static int CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
+                               bool coarseFloor = false, bool structureOnly = false);
+    static int CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
+                        bool coarseFloor = false, bool structureOnly = false);
+    int CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
+                     bool coarseFloor = false);
+    int CarveSphere(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
+                    bool coarseFloor = false);
     bool SphereTouchesBounds(Vec3 centre, float radius) const;
     bool NothingToCarve(int x, int y, int z) const;
-    void RememberHit(Vec3 a, Vec3 b, float radius);            ///< from there it bursts when it dies
-    static void NotifyBlastAt(Vec3 a, Vec3 b, float radius);   ///< a hit that carved nothing
+    void RememberHit(Vec3 a, Vec3 b, float radius);          ///< from there it bursts when it dies
+    static void NotifyBlastAt(Vec3 a, Vec3 b, float radius); ///< a hit that carved nothing
 
     /// Raised before the first cell of a world changes: world, capsule ends, radius, shot kind, power, hardness cap.
     inline static Event<VoxelWorld&, Vec3, Vec3, float, ShotKind, float, float> Carving;
@@ -203,12 +215,14 @@ public:
     void MarkHot(Int3 cell); ///< it has heat that must cool
     /// Heats a ball of cells for `tickSeconds`; those that melt are gone.
     int MeltSphere(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0);
-    static int MeltAll(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0); ///< coarse worlds only
+    static int MeltAll(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr,
+                       int maxRecord = 0); ///< coarse worlds only
 
     // ---- Space: where there is rock, and where air ------------------------------------------------------------------
     /// Follows a ray through rock and air, up to `range`, to `maxSolid` metres of rock or to a protected sphere. Answers
     /// with how far it came; `stretches` are the runs of rock on the way, from and to.
-    static float MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid, std::vector<Vec2>& stretches, bool structureOnly = false);
+    static float MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid, std::vector<Vec2>& stretches,
+                            bool structureOnly = false);
     /// Whether what stands there leaves no room for a thing of that size. `ignoreRoot` and all below it don't count.
     static bool IsSolidStructureAt(Vec3 worldPos, float radius, const SceneObject* ignoreRoot = nullptr);
     /// The point, or a free one around it; the point again when all are taken.
@@ -217,12 +231,17 @@ public:
     // ---- Fixtures: lamps and glowing trims that a power cut turns dark ----------------------------------------------
     static bool IsExtinguishableFixture(VoxelType type);
     /// Answers with the number of cells that went dark. `isReachable` may spare some by their place.
-    static int ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius, const std::function<bool(Vec3)>& isReachable = {});
+    static int ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius,
+                                         const std::function<bool(Vec3)>& isReachable = {});
 
     // ---- Zones: what can't be broken --------------------------------------------------------------------------------
     // Nothing in a protected sphere changes, whichever world it belongs to. In a solid zone, cells glow when hit but stay;
     // lamps and plants break there too.
-    struct ProtectedSphere { int id; Vec3 center; float radius; };
+    struct ProtectedSphere {
+        int id;
+        Vec3 center;
+        float radius;
+    };
     struct SolidZone {
         Vec3 min, max;            ///< in cells
         std::vector<Vec3> mouths; ///< openings that stay breakable
@@ -237,13 +256,17 @@ public:
     /// Places in the world; around its mouths the zone can be broken.
     void AddSolidZone(const Bounds& bounds, const std::vector<Vec3>& mouths, float mouthRadius);
     /// So can a ring about the vertical through `axis`.
-    void AddSolidZone(const Bounds& bounds, const std::vector<Vec3>& mouths, float mouthRadius, Vec3 axis, float freeInner, float freeOuter, float freeBottom, float freeTop);
+    void AddSolidZone(const Bounds& bounds, const std::vector<Vec3>& mouths, float mouthRadius, Vec3 axis, float freeInner,
+                      float freeOuter, float freeBottom, float freeTop);
     void AddSolidAll(const std::vector<Vec3>& mouths, float mouthRadius); ///< the whole world
     void FreeSolidAxis();                                                 ///< fills the rings: all about their axes breaks
     void ClearSolidZones() { solidZones.clear(); }
     bool HasSolidZones() const { return !solidZones.empty(); }
     bool InSolidZone(Int3 cell, VoxelType type) const;
-    bool Unbreakable(VoxelType type, int64_t index) const { return type == VoxelType::Bedrock || (!sealedCells.empty() && sealedCells[index]); }
+    bool Unbreakable(VoxelType type, int64_t index) const
+    {
+        return type == VoxelType::Bedrock || (!sealedCells.empty() && sealedCells[index]);
+    }
     bool IsUnbreakableAtWorld(Vec3 point) const;
     void LineEdges(int layers);         ///< with bedrock
     void SetInteriorBedrock(int depth); ///< all that lies deeper than this many cells
@@ -254,14 +277,14 @@ public:
     void SetBossCore(int railShots, int megaShots, int plasmaShots, int missileShots);
     bool IsBoss() const { return bossCoreCount > 0; }
     float BossHealthFraction() const;
-    void BreakCore(Vec3 at); ///< raises `CoreDestroyed`, whatever is left of it
+    void BreakCore(Vec3 at);                ///< raises `CoreDestroyed`, whatever is left of it
     Event<VoxelWorld&, Vec3> CoreDestroyed; ///< with the place
 
     // ---- Connectivity: what nothing holds any more; Detaching: how it breaks off ------------------------------------
     void CheckSupport(bool now); ///< now, or in one of the next frames
     void ResolveConnectivity();
-    void BreakApartOnDeath();    ///< for enemies, when they are built: they burst where they were hit last
-    void Shatter();              ///< as if its core had been shot out
+    void BreakApartOnDeath();                         ///< for enemies, when they are built: they burst where they were hit last
+    void Shatter();                                   ///< as if its core had been shot out
     void RemoveCells(const std::vector<Int3>& cells); ///< `CheckSupport` afterwards
     void DestroyIfEmpty();
     inline static Ref<SceneObject> FragmentParent; ///< the level root

@@ -10,12 +10,22 @@ bool VoxelWorld::IsExtinguishableFixture(VoxelType type)
 {
     using enum VoxelType;
     switch (type) {
-    case GlowingOre: case LightPanel: case Conduit: case AccentStrip: case CoreGlow: case TrimCyan: case FuelMistGreen: case FuelMistCyan: return true;
-    default: return false;
+    case GlowingOre:
+    case LightPanel:
+    case Conduit:
+    case AccentStrip:
+    case CoreGlow:
+    case TrimCyan:
+    case FuelMistGreen:
+    case FuelMistCyan:
+        return true;
+    default:
+        return false;
     }
 }
 
-int VoxelWorld::ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius, const std::function<bool(Vec3)>& isReachable)
+int VoxelWorld::ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius,
+                                          const std::function<bool(Vec3)>& isReachable)
 {
     if (!IsSane(centre) || !IsSane(horizRadius) || !IsSane(vertRadius))
         return 0;
@@ -23,17 +33,19 @@ int VoxelWorld::ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float 
     int count = 0;
     const std::vector<Ref<VoxelWorld>> worlds = All;
     for (const Ref<VoxelWorld>& world : worlds) {
-        if (!world || !world->IsInitialized() || world->dynamicBody || world->passable || world->IsVolatileProp || world->retired ||
-            world->connectivity == Voxels::Connectivity::Core)
+        if (!world || !world->IsInitialized() || world->dynamicBody || world->passable || world->IsVolatileProp ||
+            world->retired || world->connectivity == Voxels::Connectivity::Core)
             continue;
         const int layer = world->Object().Layer();
-        if (layer == KorvaneLayers::Enemy || layer == KorvaneLayers::Fragment || !world->WorldBounds().Touches(Bounds::Around(centre, half + 0.5f)))
+        if (layer == KorvaneLayers::Enemy || layer == KorvaneLayers::Fragment ||
+            !world->WorldBounds().Touches(Bounds::Around(centre, half + 0.5f)))
             continue;
 
         const Bounds local = world->InCells(Bounds::Around(centre, half));
         const auto skips = [&](int x, int y, int z) {
             uint8_t value;
-            return world->voxels.IsPaged() && world->voxels.IsUniformAt(x, y, z, value) && !IsExtinguishableFixture(static_cast<VoxelType>(value));
+            return world->voxels.IsPaged() && world->voxels.IsUniformAt(x, y, z, value) &&
+                   !IsExtinguishableFixture(static_cast<VoxelType>(value));
         };
         CellBox::Around(local.min - 1.0f, local.max + 1.0f, world->Dims).Each(skips, [&](Int3 cell) {
             if (!IsExtinguishableFixture(world->Get(cell)))

@@ -18,7 +18,10 @@ float VoxelWorld::MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid,
         return std::min(range, 0.0f);
     dir = Normalised(dir);
 
-    struct Candidate { const VoxelWorld* world; Vec3 start, step; }; // the ray in its cells
+    struct Candidate {
+        const VoxelWorld* world;
+        Vec3 start, step;
+    }; // the ray in its cells
     std::vector<Candidate> candidates;
     for (const Ref<VoxelWorld>& world : All) {
         if (!world || !world->IsInitialized() || !world->IsActive() || world->retired)
@@ -28,7 +31,8 @@ float VoxelWorld::MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid,
             !world->WorldBounds().Ray(origin, dir, range))
             continue;
         const Transform& pose = world->Pose();
-        candidates.push_back({world.Get(), pose.PointToLocal(origin) / world->voxelSize, pose.VectorToLocal(dir) / world->voxelSize});
+        candidates.push_back(
+            {world.Get(), pose.PointToLocal(origin) / world->voxelSize, pose.VectorToLocal(dir) / world->voxelSize});
     }
 
     float t = 0, solid = 0, start = 0, last = -1; // `last` solid sample of the open stretch
@@ -62,7 +66,8 @@ bool VoxelWorld::IsSolidStructureAt(Vec3 worldPos, float radius, const SceneObje
     int surrounding = 0; // worlds that stand for all the rock around them
     bool insideOne = false;
     for (const Ref<VoxelWorld>& world : StaticSolids) {
-        if (!world || !world->IsInitialized() || world->retired || world->dynamicBody || world->passable || (ignoreRoot && world->Object().IsUnder(*ignoreRoot)))
+        if (!world || !world->IsInitialized() || world->retired || world->dynamicBody || world->passable ||
+            (ignoreRoot && world->Object().IsUnder(*ignoreRoot)))
             continue;
         const int layer = world->Object().Layer();
         if (layer == KorvaneLayers::Enemy || layer == KorvaneLayers::Fragment ||
@@ -94,7 +99,9 @@ Vec3 VoxelWorld::EnsureOpenAir(Vec3 desired, float radius, float searchRadius, c
     constexpr int Shells = 4;
     QueryFilter walls(KorvaneLayers::StructureMask);
     walls.backFaces = true;
-    const auto isFree = [&](Vec3 at) { return !IsSolidStructureAt(at, radius, ignoreRoot) && !Physics::Overlaps(at, radius, walls); };
+    const auto isFree = [&](Vec3 at) {
+        return !IsSolidStructureAt(at, radius, ignoreRoot) && !Physics::Overlaps(at, radius, walls);
+    };
     if (isFree(desired))
         return desired;
     for (int shell = 0; shell < Shells; ++shell) {
