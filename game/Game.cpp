@@ -1,6 +1,6 @@
 #include "game/Game.h"
 
-#include "engine/core/Scenes.h"
+#include "engine/core/Hooks.h"
 #include "game/Korvane.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/audio/ProceduralAudio.h"

@@ -1,8 +1,10 @@
+#include "engine/core/Hooks.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace Engine;
 
@@ -229,6 +231,27 @@ TEST(Component, RoutinesWaitForTimeAndEndWithTheirObject)
     object.Destroy();
     play.Seconds(11);
     EXPECT_EQ(step, 3);
+}
+
+TEST(Frame, GoesOnWhateverItsListenersThrow)
+{
+    Play play;
+    Scenes::Register("TestScene", [] { throw std::runtime_error("broken"); });
+    const auto fail = [](const auto&...) { throw std::runtime_error("broken"); };
+    const int input = Input::AfterInput.Add(fail), loaded = Scenes::Loaded.Add(fail);
+    Scenes::Load("TestScene");
+    int calls = 0;
+    std::thread([&] {
+        OnMainThread(fail);
+        OnMainThread([&] { ++calls; });
+    }).join();
+    EXPECT_EQ(calls, 0);
+    play.Frame();
+    Input::AfterInput.Remove(input);
+    Scenes::Loaded.Remove(loaded);
+    EXPECT_EQ(calls, 1);
+    EXPECT_EQ(Scenes::Active(), "TestScene");
+    EXPECT_EQ(play.Complaints().size(), 4u);
 }
 
 TEST(Scene, LoadsAtTheFramesEndAndKeepsWhatWantsToStay)

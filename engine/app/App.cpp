@@ -4,6 +4,7 @@
 #include "engine/audio/AudioDevice.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Hooks.h"
+#include "engine/core/Log.h"
 #include "engine/core/Settings.h"
 #include "engine/core/Stage.h"
 #include "engine/gui/GuiPass.h"
@@ -110,7 +111,7 @@ void Frame()
         Draw(watch, [&] { stage.Call(Phase::Gui, GuiPass::NextDrawer); });
     }
     if (stage.EndFrame() && drawing)
-        Draw(watch, [] { Loading(Scenes::Active()); });
+        Draw(watch, [] { Log::Guard("The loading picture", [] { Loading(Scenes::Active()); }); });
     times.end = watch.Lap();
 }
 

@@ -77,7 +77,7 @@ void Focused(bool has)
     if (has == focused)
         return;
     focused = has;
-    App::FocusChanged(has);
+    Log::Guard("A change of focus", [&] { App::FocusChanged(has); });
 }
 
 } // namespace Window

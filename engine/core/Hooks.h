@@ -1,10 +1,22 @@
 #pragma once
+#include <functional>
 
-// The frame loop's side of `Hooks` and `OnMainThread`.
 namespace Engine {
+
+/// Functions that run once, before the first scene, in the order of `order` and then of registration; and at quit.
+namespace Hooks {
+void AtLoad(int order, std::function<void()> run);
+void AtQuit(std::function<void()> run);
+} // namespace Hooks
+
+/// Runs a function on the main thread, at the start of its next frame. Any thread may call it.
+void OnMainThread(std::function<void()> run);
+
+// The frame loop's side.
 namespace Hooks {
 void RunLoadHooks();
 void RunQuitHooks();
 } // namespace Hooks
 void RunQueuedCalls();
+
 } // namespace Engine

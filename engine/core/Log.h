@@ -1,6 +1,7 @@
 #pragma once
 #include <fmt/format.h>
 
+#include <exception>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -15,6 +16,17 @@ void Write(Level level, std::string_view text);
 template <class... Args> void Info(fmt::format_string<Args...> text, Args&&... args) { Write(Level::Info, fmt::format(text, std::forward<Args>(args)...)); }
 template <class... Args> void Warning(fmt::format_string<Args...> text, Args&&... args) { Write(Level::Warning, fmt::format(text, std::forward<Args>(args)...)); }
 template <class... Args> void Error(fmt::format_string<Args...> text, Args&&... args) { Write(Level::Error, fmt::format(text, std::forward<Args>(args)...)); }
+
+/// Runs a piece of the game that must not take the rest along: an exception ends it alone and becomes one line.
+template <class F>
+void Guard(std::string_view what, F&& run)
+{
+    try {
+        run();
+    } catch (const std::exception& failure) {
+        Error("{} failed: {}", what, failure.what());
+    }
+}
 
 /// Sees every line after it is written; tests listen here. One listener, none to stop.
 void Listen(std::function<void(Level, std::string_view)> listener);

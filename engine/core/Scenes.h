@@ -39,13 +39,4 @@ extern Event<const std::string&> Loaded;
 
 } // namespace Scenes
 
-/// Functions that run once, before the first scene, in the order of `order` and then of registration; and at quit.
-namespace Hooks {
-void AtLoad(int order, std::function<void()> run);
-void AtQuit(std::function<void()> run);
-} // namespace Hooks
-
-/// Runs a function on the main thread, at the start of its next frame. Any thread may call it.
-void OnMainThread(std::function<void()> run);
-
 } // namespace Engine

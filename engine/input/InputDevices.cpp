@@ -139,7 +139,7 @@ void Read()
     for (SDL_Event event; SDL_PollEvent(&event);)
         Hear(event);
     State().BeginFrame();
-    Input::AfterInput();
+    Log::Guard("What follows the input", [] { Input::AfterInput(); });
 }
 
 void Close()

@@ -1,6 +1,6 @@
 #include "game/controls/PadRumble.h"
 
-#include "engine/core/Scenes.h"
+#include "engine/core/Hooks.h"
 #include "engine/input/Input.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadTuning.h"
