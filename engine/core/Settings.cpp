@@ -73,15 +73,19 @@ auto Get(std::string_view key, Read&& read) -> std::optional<decltype(read(nullp
     return read(statement.get());
 }
 
+void Finish(const Statement& change, std::string_view key)
+{
+    if (change && sqlite3_step(change.get()) != SQLITE_DONE)
+        Log::Error("Setting {} could not be stored: {}", key, sqlite3_errmsg(store.get()));
+}
+
 template <class Bind>
 void Set(std::string_view key, Bind&& bind)
 {
     const Statement statement = Prepare("INSERT INTO settings (key, value) VALUES (?1, ?2) ON CONFLICT (key) DO UPDATE SET value = ?2", key);
-    if (!statement)
-        return;
-    bind(statement.get());
-    if (sqlite3_step(statement.get()) != SQLITE_DONE)
-        Log::Error("Setting {} could not be stored: {}", key, sqlite3_errmsg(store.get()));
+    if (statement)
+        bind(statement.get());
+    Finish(statement, key);
 }
 
 } // namespace
@@ -148,10 +152,6 @@ bool Has(std::string_view key)
 {
     return Get(key, [](sqlite3_stmt*) { return true; }).value_or(false);
 }
-void Delete(std::string_view key)
-{
-    if (const Statement statement = Prepare("DELETE FROM settings WHERE key = ?1", key))
-        sqlite3_step(statement.get());
-}
+void Delete(std::string_view key) { Finish(Prepare("DELETE FROM settings WHERE key = ?1", key), key); }
 
 } // namespace Engine::Settings
