@@ -1,7 +1,6 @@
 #include "engine/app/App.h"
 #include "engine/core/Log.h"
 #include "engine/core/Random.h"
-#include "engine/core/Resources.h"
 #include "engine/core/Scenes.h"
 #include "game/CommandLine.h"
 #include "game/Game.h"
@@ -66,7 +65,6 @@ int Play(const Korvane::CommandLine& line)
 int main(int count, char** words)
 {
     try {
-        Resources::SetRoot((std::filesystem::canonical("/proc/self/exe").parent_path() / "resources").string());
         return Play(Korvane::CommandLine::Parse(count, words));
     } catch (const std::exception& failure) {
         Log::Error("{}", failure.what());

@@ -1,21 +1,8 @@
 #include "tests/Play.h"
 
-#include "engine/core/Resources.h"
 #include "game/Game.h"
 
-#include <filesystem>
-
 using namespace Engine;
-
-namespace {
-
-/// Tests run beside the made resources, wherever they are started from.
-const bool Placed = [] {
-    Resources::SetRoot((std::filesystem::canonical("/proc/self/exe").parent_path() / "resources").string());
-    return true;
-}();
-
-} // namespace
 
 Play::Play(bool draw, float seconds, int width, int height) : frameSeconds(seconds)
 {

@@ -63,9 +63,9 @@ void Start(const Options& with)
     exitCode = 0;
     Clock::The() = {};
     if (options.settingsFile.empty())
-        Engine::Settings::OpenInMemory();
+        Settings::OpenInMemory();
     else
-        Engine::Settings::Open(options.settingsFile);
+        Settings::Open(options.settingsFile);
     Window::Resized(options.width, options.height); // holds where no window opens
     const float scale = options.frameSeconds > 0 ? 1 : 0; // runs that repeat exactly give the same pictures, however long they take
     drawing = options.draw && RenderWorld::The().Open({options.width, options.height, options.headless, options.fullscreen, options.title, scale});
@@ -153,7 +153,7 @@ int ExitCode() { return exitCode; }
 const FrameTimes& LastFrame() { return times; }
 bool IsHeadless() { return options.headless; }
 bool IsDrawing() { return drawing; }
-const Options& Settings() { return options; }
+const std::vector<std::string>& Arguments() { return options.arguments; }
 bool Screenshot(const std::string& path) { return drawing && RenderWorld::The().Screenshot(path); }
 
 } // namespace Engine::App

@@ -21,7 +21,7 @@ struct Options {
     bool draw = true;      ///< false: no OpenGL at all, for tests of behaviour
     float frameSeconds = 0; ///< above 0: every frame lasts this long on the game's clock, whatever the real one says
     std::string settingsFile; ///< empty: in memory
-    std::vector<std::string> arguments; ///< what the command line held
+    std::vector<std::string> arguments;
 };
 
 void Start(const Options& options); ///< ends with the load hooks
@@ -34,7 +34,7 @@ bool IsQuitting();
 int ExitCode();
 bool IsHeadless();
 bool IsDrawing(); ///< false where there is no display or no OpenGL
-const Options& Settings();
+const std::vector<std::string>& Arguments(); ///< what the command line held
 
 int Width();
 int Height();

@@ -2,9 +2,23 @@
 
 #include "engine/core/Stage.h"
 
-#include <functional>
-
 namespace Engine {
+namespace {
+
+SceneObject* FindAmong(const std::vector<SceneObject*>& objects, std::string_view name)
+{
+    for (SceneObject* object : objects) {
+        if (!object->IsActive() || object->IsCondemned())
+            continue;
+        if (object->Name() == name)
+            return object;
+        if (SceneObject* below = FindAmong(object->Children(), name))
+            return below;
+    }
+    return nullptr;
+}
+
+} // namespace
 
 SceneObject& SceneObject::Create(std::string name, SceneObject* parent)
 {
@@ -122,20 +136,6 @@ void SceneObject::SearchAll(const ComponentQuery& query, bool inactiveToo, const
         child->SearchAll(query, inactiveToo, found);
 }
 
-SceneObject* FindObject(std::string_view name)
-{
-    std::function<SceneObject*(const std::vector<SceneObject*>&)> in = [&](const std::vector<SceneObject*>& objects) -> SceneObject* {
-        for (SceneObject* object : objects) {
-            if (!object->IsActive() || object->IsCondemned())
-                continue;
-            if (object->Name() == name)
-                return object;
-            if (SceneObject* below = in(object->Children()))
-                return below;
-        }
-        return nullptr;
-    };
-    return in(Stage::The().Roots());
-}
+SceneObject* FindObject(std::string_view name) { return FindAmong(Stage::The().Roots(), name); }
 
 } // namespace Engine

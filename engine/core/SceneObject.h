@@ -56,7 +56,7 @@ public:
     }
 
     // Searches take a component class or any interface and answer with the first match or none. Condemned objects
-    // and components are never found; inactive ones only where asked for, except on the object itself.
+    // and components are never found. Inactive objects count on the way up; below, only where asked for.
     template <class T> T* Get() const { return static_cast<T*>(Search(QueryOf<T>(), Where::Here, true)); }
     template <class T> T* GetInParents() const { return static_cast<T*>(Search(QueryOf<T>(), Where::Up, true)); }
     template <class T> T* GetInChildren(bool inactiveToo = false) const { return static_cast<T*>(Search(QueryOf<T>(), Where::Below, inactiveToo)); }

@@ -48,7 +48,6 @@ void Stage::Enter(Component& component, ComponentKind& kind)
     Settle(component);
 }
 
-/// Brings a component's state in line with its object's and its own switch.
 void Stage::Settle(Component& component)
 {
     const Ref<Component> self(component);

@@ -39,13 +39,13 @@ private:
     void RefreshActivity(SceneObject& object);
     /// As references, since each callback may destroy any of the others.
     static std::vector<Ref<Component>> ByCreation(std::vector<Component*> components);
-    void Settle(Component& component);
+    void Settle(Component& component); ///< brings its state in line with its object's and its own switch
     template <class F> void Guarded(Component& component, const char* callback, F&& call);
     void DestroyNow(SceneObject& object);
     void DestroyNow(Component& component);
-    void SayFarewell(Component& component);
-    void Dismantle(SceneObject& object);
-    void Bury(std::unique_ptr<Component> component);
+    void SayFarewell(Component& component);          ///< its `Destroyed`, once
+    void Dismantle(SceneObject& object);             ///< when all below it have said farewell
+    void Bury(std::unique_ptr<Component> component); ///< nothing finds it any more; its memory stays for the frame
     void Tidy();
     void Unlink(SceneObject& object);
     void LoadRequestedScene();

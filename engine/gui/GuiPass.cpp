@@ -1,6 +1,5 @@
 #include "engine/gui/GuiPass.h"
 
-#include "engine/app/App.h"
 #include "engine/gui/GlyphAtlas.h"
 #include "engine/gui/Glyphs.h"
 
@@ -23,10 +22,8 @@ void Write(const Batch& batch, const std::shared_ptr<Texture>& atlas, Vec2 atlas
 {
     const std::shared_ptr<Texture>& texture = batch.picture ? batch.picture : atlas;
     const int quads = static_cast<int>(batch.end - batch.first) / 4;
-    if (drawn.runs.empty() || drawn.runs.back().texture != texture) {
-        const Rect window{0, 0, static_cast<float>(App::Width()), static_cast<float>(App::Height())};
-        drawn.runs.push_back({texture, window, static_cast<int>(drawn.vertices.size() / 4), 0});
-    }
+    if (drawn.runs.empty() || drawn.runs.back().texture != texture)
+        drawn.runs.push_back({texture, static_cast<int>(drawn.vertices.size() / 4), 0});
     drawn.runs.back().quads += quads;
     const size_t begin = drawn.vertices.size();
     drawn.vertices.insert(drawn.vertices.end(), vertices.begin() + batch.first, vertices.begin() + batch.end);

@@ -3,8 +3,6 @@
 #include "engine/app/App.h"
 #include "engine/core/SceneObject.h"
 
-#include <glm/gtc/matrix_transform.hpp>
-
 namespace Engine {
 namespace {
 
@@ -16,12 +14,6 @@ Vec2 HalfExtent(const Camera& camera)
 }
 
 } // namespace
-
-Mat4 Camera::View() const
-{
-    // Not the inverse of the object's matrix: a scaled parent must not stretch what the eye sees.
-    return glm::mat4_cast(glm::conjugate(Pose().Rotation())) * glm::translate(Mat4{1}, -Pose().Position());
-}
 
 Mat4 Camera::Projection() const
 {

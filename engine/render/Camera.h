@@ -20,7 +20,6 @@ public:
     float distortion = 0;   ///< of the lens, −1..1
     bool main = false;      ///< `Main` finds it
 
-    Mat4 View() const;       ///< x right, y up, z ahead
     Mat4 Projection() const; ///< depth is 1 at the near plane and 0 at the far one
     /// Pixels from the top left corner and the distance ahead; behind the camera the distance is negative.
     Vec3 ToScreen(Vec3 world) const;

@@ -7,7 +7,8 @@
 namespace Engine {
 
 /// Keeps a list of all live objects of a class, active or not, in no particular order. Joining and leaving it costs next
-/// to nothing, however many there are.
+/// to nothing, however many there are, and unlike `FindAll` it sorts nothing: who looks at all of them in every frame asks
+/// here.
 template <class T>
 class Enrolled {
 public:

@@ -27,10 +27,9 @@ struct GuiDrawList {
         Vec2 position, uv;
         uint32_t color; ///< r, g, b, a, a byte each from the lowest; multiplied with the texture's
     };
-    /// Neighbouring quads with one texture and one clip.
+    /// Neighbouring quads with one texture.
     struct Run {
         std::shared_ptr<Texture> texture; ///< none: plain colour
-        Rect clip;                        ///< nothing shows outside
         int firstQuad = 0, quads = 0;
     };
     std::vector<Vertex> vertices;

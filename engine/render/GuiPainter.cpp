@@ -29,10 +29,7 @@ void GuiPainter::Draw(const GuiDrawList& list, Int2 window, GpuPrograms& program
     glBindBuffer(GL_ARRAY_BUFFER, vertices);
     glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.vertices.size() * sizeof list.vertices[0]), list.vertices.data(), GL_STREAM_DRAW);
     glActiveTexture(GL_TEXTURE0);
-    glEnable(GL_SCISSOR_TEST);
     for (const GuiDrawList::Run& run : list.runs) {
-        const int left = Floor(run.clip.x), top = Floor(run.clip.y), right = Ceil(run.clip.x + run.clip.width), bottom = Ceil(run.clip.y + run.clip.height);
-        glScissor(left, window.y - bottom, std::max(right - left, 0), std::max(bottom - top, 0));
         const uint32_t texture = run.texture ? store.Texture(run.texture->Twin().Id()).name : 0;
         glBindTexture(GL_TEXTURE_2D, texture ? texture : store.White());
         for (int done = 0; done < run.quads; done += GpuStore::QuadsPerCall) {
@@ -45,7 +42,6 @@ void GuiPainter::Draw(const GuiDrawList& list, Int2 window, GpuPrograms& program
             glDrawElements(GL_TRIANGLES, std::min(run.quads - done, GpuStore::QuadsPerCall) * 6, GL_UNSIGNED_SHORT, nullptr);
         }
     }
-    glDisable(GL_SCISSOR_TEST);
 }
 
 } // namespace Engine

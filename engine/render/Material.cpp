@@ -22,7 +22,7 @@ std::shared_ptr<Material> Material::Create(std::string_view shader, std::string 
     made->file = ShaderFile::Find(shader);
     if (!made->file) {
         if (missed.emplace(shader).second)
-            Log::Error("[Korvane] Shader '{}' not found.", shader);
+            Log::Error("Shader '{}' not found.", shader);
         made->file = ShaderFile::Find("Unlit");
     }
     if (made->file && std::find(inUse.begin(), inUse.end(), made->file) == inUse.end())

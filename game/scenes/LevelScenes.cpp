@@ -53,11 +53,7 @@ constexpr Level Levels[] = {
     {"CampaignFloatingCity", "FLOATING CITY", Layout::CampaignFloatingCity, {0, 0, 0}, Dusk, true},
 };
 
-bool FliesFreely()
-{
-    const std::vector<std::string>& words = App::Settings().arguments;
-    return std::ranges::find(words, "-freecamera") != words.end();
-}
+bool FliesFreely() { return std::ranges::find(App::Arguments(), "-freecamera") != App::Arguments().end(); }
 
 void Place(const Level& level)
 {
