@@ -1,12 +1,10 @@
-#include "engine/app/App.h"
-#include "engine/core/SceneObject.h"
 #include "engine/render/Camera.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
-#include "game/Game.h"
 #include "game/voxels/VoxelWorld.h"
 #include "game/weapons/Blast.h"
 #include "game/weapons/WeaponProfiles.h"
+#include "tests/Play.h"
 
 #include <benchmark/benchmark.h>
 
@@ -21,25 +19,13 @@ class FiringRange {
 public:
     FiringRange()
     {
-        static const bool started = [] {
-            Register();
-            App::Options options;
-            options.headless = true;
-            options.draw = false;
-            options.frameSeconds = 1.0f / 64;
-            App::Start(options);
-            return true;
-        }();
-        benchmark::DoNotOptimize(started);
-        scene = SceneObject::Create("Firing Range");
-        SceneObject::Create("Effects", *scene).Add<FX::FxSystem>();
-        SceneObject::Create("Debris", *scene).Add<FX::VoxelDebrisPool>();
-        SceneObject& eye = SceneObject::Create("Eye", *scene);
+        SceneObject::Create("Effects").Add<FX::FxSystem>();
+        SceneObject::Create("Debris").Add<FX::VoxelDebrisPool>();
+        SceneObject& eye = SceneObject::Create("Eye");
         eye.Pose().SetPosition({20, 10, -12});
         eye.Add<Camera>().main = true;
         BuildWall();
     }
-    ~FiringRange() { scene->DestroyNow(); }
 
     Vec3 NextTarget()
     {
@@ -53,17 +39,13 @@ public:
         return {4 + at % Across * 6.0f, 4 + at / Across * 6.0f, 0};
     }
     /// Until the last shot's sparks and debris have gone.
-    static void Settle()
-    {
-        for (int i = 0; i < 6 * 64 + 1; ++i)
-            App::Frame();
-    }
+    void Settle() { play.Seconds(6.1f); }
 
 private:
     void BuildWall()
     {
         constexpr Int3 Cells{160, 80, 32};
-        wall = SceneObject::Create("Wall", *scene).Add<VoxelWorld>();
+        wall = SceneObject::Create("Wall").Add<VoxelWorld>();
         wall->Init(Cells, Connectivity::Ground);
         std::ranges::fill(wall->VoxelData(), static_cast<uint8_t>(VoxelType::DarkRock));
         wall->AmbientOcclusion = wall->GreedyMeshing = true;
@@ -71,7 +53,7 @@ private:
         wall->RebuildDirtyNow();
     }
 
-    Ref<SceneObject> scene;
+    Play play;
     Ref<VoxelWorld> wall;
     int shots = 0;
 };
@@ -84,7 +66,7 @@ template <class Hit> void Shoot(benchmark::State& state, Hit&& hit)
     for (auto _ : state) {
         state.PauseTiming();
         const Vec3 at = range.NextTarget();
-        FiringRange::Settle();
+        range.Settle();
         state.ResumeTiming();
         removed += hit(at);
         VoxelWorld::FlushAllDirtyNow();

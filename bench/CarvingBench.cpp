@@ -1,9 +1,7 @@
-#include "engine/app/App.h"
-#include "engine/core/SceneObject.h"
-#include "game/Game.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/voxels/KorvaneLayers.h"
 #include "game/voxels/VoxelWorld.h"
+#include "tests/Play.h"
 
 #include <benchmark/benchmark.h>
 
@@ -15,19 +13,11 @@ namespace {
 /// A running engine and a block of concrete, 32 m long, with room for many shots.
 struct Quarry {
     static constexpr Int3 Dims{128, 128, 128};
+    Play play;
     VoxelWorld* rock = nullptr;
 
     explicit Quarry(Connectivity rule)
     {
-        static const bool started = [] {
-            Register();
-            App::Options options;
-            options.headless = true;
-            options.draw = false;
-            App::Start(options);
-            return true;
-        }();
-        benchmark::DoNotOptimize(started);
         rock = &SceneObject::Create("Rock").Add<VoxelWorld>();
         const bool paged = rule == Connectivity::None;
         rock->Init(Dims, rule, false, false, 0.25f, paged);
@@ -40,7 +30,6 @@ struct Quarry {
         rock->MarkAllDirty();
         rock->RebuildDirtyNow();
     }
-    ~Quarry() { rock->Object().DestroyNow(); }
 };
 
 /// From the shot until its hole can be seen and flown into. Each hole lies in fresh rock.

@@ -1,10 +1,8 @@
-#include "engine/app/App.h"
-#include "engine/core/SceneObject.h"
 #include "engine/render/Camera.h"
-#include "game/Game.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/weapons/BoltProjectile.h"
 #include "game/weapons/LaserWeapon.h"
+#include "tests/Play.h"
 
 #include <benchmark/benchmark.h>
 
@@ -17,16 +15,7 @@ namespace {
 /// Time is what all updates of a frame take.
 void BoltsInFlight(benchmark::State& state)
 {
-    static const bool started = [] {
-        Register();
-        App::Options options;
-        options.headless = true;
-        options.draw = false;
-        options.frameSeconds = 1.0f / 64;
-        App::Start(options);
-        return true;
-    }();
-    benchmark::DoNotOptimize(started);
+    Play play;
     SceneObject& scene = SceneObject::Create("Sky");
     for (int i = 0; i < 40; ++i) {
         SceneObject& drone = SceneObject::Create("Drone", scene);
@@ -42,10 +31,9 @@ void BoltsInFlight(benchmark::State& state)
         if (frame++ % 300 == 0)
             for (BoltProjectile* bolt : bolts)
                 bolt->Fire(Zero, Forward, 1, false, true, 1);
-        App::Frame();
+        play.Frame();
         state.SetIterationTime(App::LastFrame().update / 1000);
     }
-    scene.DestroyNow();
 }
 BENCHMARK(BoltsInFlight)->Arg(240)->Iterations(1200)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
