@@ -72,18 +72,18 @@ void BuildCore(VoxelModel& ship)
 /// A ducted fan: four plates of armour on a dark ring, blades before a ring of light.
 void BuildFan(VoxelModel& ship, Vec3 at, float radius)
 {
-    const auto nut = [&](float r, float from, float to) { return BothSides(Nut(at + Vec3{0, from, 0}, r, to - from)); };
+    const auto octagon = [&](float r, float from, float to) { return BothSides(Octagon(at + Vec3{0, from, 0}, r, to - from)); };
     const auto box = [&](Vec3 from, Vec3 to, float chamfer = 0) { return BothSides(Box(at + from, at + to, chamfer)); };
     const float plate = std::round(radius * 0.55f), inner = radius - 2;
 
-    ship.Fill(nut(radius - 1, -2, 3), DroneFrame);
+    ship.Fill(octagon(radius - 1, -2, 3), DroneFrame);
     ship.Fill(box({-plate, -3, -radius}, {plate, 3, radius}, 1) | box({-radius, -3, -plate}, {radius, 3, plate}, 1), HullWhite);
     ship.Paint(box({radius - 1, 0, -plate + 2}, {radius, 1, plate - 2}), DroneFrame); // a vent in the outermost plate
-    ship.Cut(nut(inner, -9, 9));
-    ship.Fill(nut(inner, 0, 1), TrimCyan);
-    ship.Cut(nut(inner - 1, -2, 2));
+    ship.Cut(octagon(inner, -9, 9));
+    ship.Fill(octagon(inner, 0, 1), TrimCyan);
+    ship.Cut(octagon(inner - 1, -2, 2));
     ship.Fill(box({-inner, 0, -1}, {inner, 1, 1}) | box({-1, 0, -inner}, {1, 1, inner}), DroneFrame);
-    ship.Fill(nut(2, -2, 2), CoreSteel);
+    ship.Fill(octagon(2, -2, 2), CoreSteel);
 }
 
 /// A strut slanting out from the hull to a fan.

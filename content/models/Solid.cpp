@@ -63,7 +63,7 @@ Solid Rod(Vec3 from, Vec3 to, float radius)
             Bounds{glm::min(from, to), glm::max(from, to)}.Grown(radius)};
 }
 
-Solid Nut(Vec3 foot, float radius, float height)
+Solid Octagon(Vec3 foot, float radius, float height)
 {
     return {[=](Vec3 p) {
                 const Vec3 out = glm::abs(p - foot - Vec3{0, height / 2, 0});

@@ -17,8 +17,8 @@ struct Solid {
 Solid Box(Vec3 from, Vec3 to, float chamfer = 0); ///< every edge cut off by so many cells
 Solid Ball(Vec3 centre, float radius);
 Solid Rod(Vec3 from, Vec3 to, float radius);
-/// An upright eight-sided pillar: cells make clean edges of it, and ragged ones of a round one.
-Solid Nut(Vec3 foot, float radius, float height);
+/// An upright pillar with eight sides. In cells its edges come out clean, those of a round one ragged.
+Solid Octagon(Vec3 foot, float radius, float height);
 /// What a drawing shows from the right, from above or from the front, pulled through the whole model. Two or three of them
 /// overlapped make a hull. Corners in order around the figure, in (z, y), (x, z) and (x, y).
 Solid SideView(std::vector<Vec2> corners);
@@ -28,7 +28,7 @@ Solid FrontView(std::vector<Vec2> corners);
 Solid operator|(Solid a, Solid b);
 Solid operator&(Solid a, Solid b);
 Solid operator-(Solid a, Solid b);
-Solid Grown(Solid solid, float by); ///< or shrunk, by less than nothing
+Solid Grown(Solid solid, float by); ///< a negative `by` shrinks it
 Solid Turned(Solid solid, Vec3 about, Vec3 degrees);
 Solid BothSides(Solid right);      ///< with its mirror image left of x = 0
 

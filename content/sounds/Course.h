@@ -23,9 +23,9 @@ private:
     std::function<float(float)> at;
 };
 
-/// From one value to another, fast at first; after `seconds` a third of the way is left.
+/// From one value to another, fast at first: after `seconds`, a third of the way is left.
 Course Fall(float from, float to, float seconds);
-/// An envelope that rises within `attack` and then dies down; after `decay` more a third is left.
+/// An envelope that rises within `attack` seconds and then dies down, to a third in every `decay` seconds.
 Course Strike(float attack, float decay);
 /// Rises, holds, sinks, with soft corners.
 Course Swell(float rise, float hold, float sink);

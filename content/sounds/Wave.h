@@ -43,7 +43,7 @@ public:
     Wave& LowPass(const Course& hertz, float sharpness = 0.7f);
     Wave& HighPass(const Course& hertz, float sharpness = 0.7f);
     Wave& BandPass(const Course& hertz, float sharpness = 1);
-    /// What the wave would make a body ring like.
+    /// What one hears of a body that the wave shakes.
     Wave& Through(const Modes& body);
     /// Each sound once more after `seconds`, and again, by `level` weaker each time: tubes, walls, metal.
     Wave& Echo(float seconds, float level);
