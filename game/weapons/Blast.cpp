@@ -11,6 +11,7 @@
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/net/NetGame.h"
 #include "game/voxels/KorvaneLayers.h"
+#include "game/weapons/ComputerCraterSparks.h"
 #include "game/weapons/GuidedMissileView.h"
 #include "game/weapons/WeaponPalette.h"
 
@@ -44,7 +45,7 @@ int Blast::CarveLod(Vec3 center, float radius, Carved& carved, int maxRecord, in
     return VoxelWorld::CarveAll(center, radius, &carved, tier == 2 ? 0 : maxRecord, coarseFloor);
 }
 
-// ---- Debris and pushes ----------------------------------------------------------------------------------------------
+// ---- Debris, sparks and pushes --------------------------------------------------------------------------------------
 
 void Blast::SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budget, float speedMin, float speedMax, bool whiteHot)
 {
@@ -64,6 +65,21 @@ void Blast::SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budg
         pool->Spawn(cell.position, velocity, dice.InUnitSphere() * 14.0f, cell.type, std::min(cell.size, MaxDebrisSize),
                     whiteHot ? 1 : glow, cell.shade, whiteHot);
     }
+}
+
+void Blast::SparkComputerSurface(FxSystem& fx, const Carved& carved, Vec3 point, Vec3 normal, float radius)
+{
+    const auto isComputer = [](const Voxels::CarvedVoxel& cell) {
+        using enum Voxels::VoxelType;
+        return cell.type == PanelLight || cell.type == PanelDark || cell.type == LightPanel || cell.type == ServerWall ||
+               cell.type == DataCore;
+    };
+    if (std::ranges::none_of(carved, isComputer))
+        return;
+    for (int jet = 0; jet < 3; ++jet)
+        fx.Sparks(point + normal * 0.12f + ComputerCraterSparks::Across(normal) * radius * 0.85f, normal, 6, WeaponPalette::Spark,
+                  1.5f, 5, 0.55f);
+    ComputerCraterSparks::Spawn(point, normal, radius);
 }
 
 void Blast::Impulse(Vec3 point, float radius, float power)

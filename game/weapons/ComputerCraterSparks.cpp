@@ -4,7 +4,6 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "game/fx/FxSystem.h"
-#include "game/weapons/Blast.h"
 #include "game/weapons/WeaponPalette.h"
 
 namespace Korvane::Weapons {
@@ -12,21 +11,6 @@ namespace Korvane::Weapons {
 using FX::FxSystem;
 
 Vec3 ComputerCraterSparks::Across(Vec3 normal) { return Normalised(ProjectOnPlane(EffectRandom().OnUnitSphere(), normal)); }
-
-void Blast::SparkComputerSurface(FxSystem& fx, const Carved& carved, Vec3 point, Vec3 normal, float radius)
-{
-    const auto isComputer = [](const Voxels::CarvedVoxel& cell) {
-        using enum Voxels::VoxelType;
-        return cell.type == PanelLight || cell.type == PanelDark || cell.type == LightPanel || cell.type == ServerWall ||
-               cell.type == DataCore;
-    };
-    if (std::ranges::none_of(carved, isComputer))
-        return;
-    for (int jet = 0; jet < 3; ++jet)
-        fx.Sparks(point + normal * 0.12f + ComputerCraterSparks::Across(normal) * radius * 0.85f, normal, 6, WeaponPalette::Spark,
-                  1.5f, 5, 0.55f);
-    ComputerCraterSparks::Spawn(point, normal, radius);
-}
 
 void ComputerCraterSparks::Spawn(Vec3 point, Vec3 normal, float radius)
 {
