@@ -13,7 +13,7 @@ public:
 
 protected:
     void Enabled() override { All.push_back(this); }
-    void Disabled() override { std::erase(All, Ref<FacilityLight>(this)); }
+    void Disabled() override { std::erase(All, this); }
 };
 
 } // namespace Korvane::Facility

@@ -33,7 +33,7 @@ void FragmentKillZone::CancelCombatExpiry()
     if (!combatExpiry)
         return;
     combatExpiry = false;
-    std::erase(CombatActive, Ref<FragmentKillZone>(this));
+    std::erase(CombatActive, this);
     Pose().SetLocalScale(1);
 }
 
@@ -61,7 +61,7 @@ void FragmentKillZone::Remove()
 void FragmentKillZone::Destroyed()
 {
     if (combatExpiry)
-        std::erase(CombatActive, Ref<FragmentKillZone>(this));
+        std::erase(CombatActive, this);
 }
 
 } // namespace Korvane::Voxels

@@ -27,7 +27,7 @@ ScanTarget& ScanTarget::Attach(SceneObject& host, ScanKind kind, const std::stri
 Vec3 ScanTarget::Position() const { return Pose().PointToWorld(offset); }
 
 void ScanTarget::Enabled() { All.push_back(this); }
-void ScanTarget::Disabled() { std::erase(All, Ref<ScanTarget>(this)); }
+void ScanTarget::Disabled() { std::erase(All, this); }
 
 void ScanTarget::WatchBarrier(Voxels::VoxelWorld& world, float radius, float breachedFraction)
 {

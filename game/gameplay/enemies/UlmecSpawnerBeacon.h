@@ -17,7 +17,7 @@ public:
 
 protected:
     void Enabled() override { All.push_back(this); }
-    void Disabled() override { std::erase(All, Ref<UlmecSpawnerBeacon>(this)); }
+    void Disabled() override { std::erase(All, this); }
 
 private:
     State state = State::Idle;

@@ -63,7 +63,7 @@ void VoxelDroneAI::Enabled()
         Active.push_back(this);
 }
 
-void VoxelDroneAI::Disabled() { std::erase(Active, Ref<VoxelDroneAI>(this)); }
+void VoxelDroneAI::Disabled() { std::erase(Active, this); }
 
 Vec3 VoxelDroneAI::Center() const { return Pose().PointToWorld(centerLocal); }
 
@@ -184,7 +184,7 @@ void VoxelDroneAI::NoticeShot(Vec3 from, Vec3 to, Vec3 shooter)
 void VoxelDroneAI::Die(Vec3 corePos)
 {
     state = State::Dead;
-    std::erase(Active, Ref<VoxelDroneAI>(this));
+    std::erase(Active, this);
     KorvaneAudio::PlayAt(SoundId::DroneExplode, corePos);
 
     const float crater = std::clamp(bodyRadius * 1.15f, 1.5f, 3.0f), fling = bodyRadius * 2 + 7;
