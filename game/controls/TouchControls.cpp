@@ -121,7 +121,7 @@ void TouchControls::Update()
     if (!shown)
         return LetGo();
 
-    canvas.Fit(screen, {0, 0, screen.x, screen.y}); // SDL tells of no notch
+    canvas.Fit(screen, {0, 0, screen.x, screen.y}); // the whole screen: SDL doesn't say where a notch is
     relaunch->shown = Sandbox::SandboxBootstrap::EndScreenReady;
     canvas.Touch(Input::Touches());
     Speak();

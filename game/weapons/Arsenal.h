@@ -22,7 +22,10 @@ public:
     MissileType Missile = MissileType::Concussion;
 
     static int FullRack(MissileType type) { return Racks[static_cast<size_t>(type)]; }
-    static MissileType TypeOf(UpgradeId missile) { return static_cast<MissileType>(static_cast<int>(missile) - 6); }
+    static MissileType TypeOf(UpgradeId missile)
+    {
+        return static_cast<MissileType>(static_cast<int>(missile) - static_cast<int>(UpgradeId::Homing) + 1);
+    }
     int Stock(MissileType type) const { return stock[static_cast<size_t>(type)]; }
     bool IsBasic() const; ///< nothing in it is worth flying back for
 
@@ -35,7 +38,7 @@ public:
     bool Take(MissileType type); ///< one missile out of the stock; false when there is none
     void GrantAll();
     void Merge(const Arsenal* other); ///< the better of both, and all missiles
-    Arsenal Drop(); ///< hands everything over and begins anew
+    Arsenal Drop();                   ///< hands everything over and begins anew
     void Clear() { *this = Arsenal{}; }
     void ClearGuns();
 

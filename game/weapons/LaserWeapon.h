@@ -29,8 +29,8 @@ class MissileProjectile;
 class RailDriver;
 
 /// All that the pilot shoots with. Stands on the cockpit's camera: reads the triggers, keeps mode and missiles, and sends
-/// every shot from its muzzle to the point under the crosshair. What leaves the muzzles is in LaserWeaponShots.cpp, whom
-/// it homes in on in LaserWeaponTargets.cpp.
+/// every shot from its muzzle to the point under the crosshair. Firing is in LaserWeaponShots.cpp, the choice of targets
+/// for missiles in LaserWeaponTargets.cpp.
 class LaserWeapon : public Component {
 public:
     enum class Mode : int { PlasmaBlast = 1, CuttingBeam, Missiles };

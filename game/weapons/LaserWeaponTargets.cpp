@@ -51,7 +51,7 @@ VoxelDroneAI* LaserWeapon::Nearest(Vec3 origin, Vec3 aim, float cone, float rang
     return nearest;
 }
 
-/// A cluster missile has burst: its seekers fan out from the surface, each after the next of the drones around.
+/// A cluster missile has burst: its seekers fan out from the surface and share the drones around among them.
 void LaserWeapon::BurstCluster(Vec3 point, Vec3 normal)
 {
     constexpr float Reach = 40;

@@ -23,7 +23,7 @@ protected:
     void Launch(Vec3 position, Vec3 itsVelocity, float seconds);
     /// Moves on, at most to what is in the way.
     Hit Advance(float seconds);
-    /// Does to the level what the hit does.
+    /// Carves as this shot may: the match hears of the pilot's own, another pilot's spares enemies.
     template <class Carve> auto Strike(Carve&& carve) const
     {
         if (!cosmetic) {

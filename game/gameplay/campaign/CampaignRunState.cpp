@@ -69,7 +69,8 @@ void CampaignRunState::ClearSectorTransientState() { sceneSeeds.clear(); }
 
 void CampaignRunState::ChartNextPlanet()
 {
-    for (const int last = generatedPlanet; generatedPlanet == last || !Generated();)
+    const int last = generatedPlanet;
+    while (generatedPlanet == last)
         generatedPlanet = NewPlanetSeed();
     activeSector = 1;
     completedSectors.clear();
