@@ -41,6 +41,10 @@ TEST_F(SettingsFile, KeepsValuesOfEachKind)
     EXPECT_EQ(Settings::GetFloat("Volume"), 0.5f);
     EXPECT_EQ(Settings::GetString("Name"), "Ω'; DROP TABLE settings; --");
     EXPECT_EQ(Settings::GetInt("Gone", 7), 7);
+    EXPECT_EQ(Settings::GetInt("Name", 7), 7);
+    EXPECT_EQ(Settings::GetString("Stars", "none"), "none");
+    Settings::SetFloat("Volume", NAN);
+    EXPECT_EQ(Settings::GetFloat("Volume", 1), 1);
 }
 
 TEST_F(SettingsFile, IsSetAsideWhenBrokenAndNeverLost)

@@ -6,7 +6,6 @@
 #include <chrono>
 #include <filesystem>
 #include <memory>
-#include <optional>
 #include <sqlite3.h>
 #include <thread>
 
@@ -64,13 +63,12 @@ Statement Prepare(const char* sql, std::string_view key)
     return Statement(statement);
 }
 
-template <class Read>
-auto Get(std::string_view key, Read&& read) -> std::optional<decltype(read(nullptr))>
+/// The row that holds a value of this kind (one of SQLite's), or none.
+Statement Find(std::string_view key, int kind)
 {
-    const Statement statement = Prepare("SELECT value FROM settings WHERE key = ?1", key);
-    if (!statement || sqlite3_step(statement.get()) != SQLITE_ROW)
-        return std::nullopt;
-    return read(statement.get());
+    Statement row = Prepare("SELECT value FROM settings WHERE key = ?1", key);
+    const bool found = row && sqlite3_step(row.get()) == SQLITE_ROW && sqlite3_column_type(row.get(), 0) == kind;
+    return found ? std::move(row) : nullptr;
 }
 
 void Finish(const Statement& change, std::string_view key)
@@ -122,19 +120,18 @@ void OpenInMemory()
 
 int GetInt(std::string_view key, int fallback)
 {
-    return Get(key, [](sqlite3_stmt* s) { return sqlite3_column_int(s, 0); }).value_or(fallback);
+    const Statement row = Find(key, SQLITE_INTEGER);
+    return row ? sqlite3_column_int(row.get(), 0) : fallback;
 }
 float GetFloat(std::string_view key, float fallback)
 {
-    return Get(key, [](sqlite3_stmt* s) { return static_cast<float>(sqlite3_column_double(s, 0)); }).value_or(fallback);
+    const Statement row = Find(key, SQLITE_FLOAT);
+    return row ? static_cast<float>(sqlite3_column_double(row.get(), 0)) : fallback;
 }
 std::string GetString(std::string_view key, std::string_view fallback)
 {
-    return Get(key, [](sqlite3_stmt* s) {
-               const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(s, 0));
-               return std::string(text ? text : "");
-           })
-        .value_or(std::string(fallback));
+    const Statement row = Find(key, SQLITE_TEXT);
+    return std::string(row ? reinterpret_cast<const char*>(sqlite3_column_text(row.get(), 0)) : fallback);
 }
 void SetInt(std::string_view key, int value)
 {
@@ -150,7 +147,8 @@ void SetString(std::string_view key, std::string_view value)
 }
 bool Has(std::string_view key)
 {
-    return Get(key, [](sqlite3_stmt*) { return true; }).value_or(false);
+    const Statement row = Prepare("SELECT 1 FROM settings WHERE key = ?1", key);
+    return row && sqlite3_step(row.get()) == SQLITE_ROW;
 }
 void Delete(std::string_view key) { Finish(Prepare("DELETE FROM settings WHERE key = ?1", key), key); }
 

@@ -10,6 +10,7 @@ namespace Engine::Settings {
 void Open(const std::string& path);
 void OpenInMemory(); ///< for tests: nothing is stored
 
+// What was stored as another kind reads as the fallback.
 int GetInt(std::string_view key, int fallback = 0);
 float GetFloat(std::string_view key, float fallback = 0);
 std::string GetString(std::string_view key, std::string_view fallback = "");
