@@ -228,7 +228,8 @@ TEST(Component, RoutinesWaitForTimeAndEndWithTheirObject)
     diary.SetEnabled(false);
     play.Seconds(0.2f);
     EXPECT_EQ(step, 3);
-    object.Destroy();
+    object.DestroyNow();
+    diary.Run(walk(step)); // as a callback that has just destroyed its own object
     play.Seconds(11);
     EXPECT_EQ(step, 3);
 }
@@ -300,6 +301,17 @@ TEST(Scene, TakesAlongWhatLastCallbacksMakeAndCondemn)
     Scenes::Load("TestScene");
     play.Frame();
     FindFirst<Diary>()->onDestroyed = nullptr;
+}
+
+TEST(Transform, StaysANumberUnderAParentScaledToNothing)
+{
+    Play play;
+    SceneObject& parent = SceneObject::Create("Parent");
+    SceneObject& child = SceneObject::Create("Child", parent);
+    parent.Pose().SetLocalScale(0);
+    child.Pose().SetPosition({1, 2, 3});
+    parent.Pose().SetLocalScale(1);
+    EXPECT_EQ(child.Pose().Position(), Zero);
 }
 
 TEST(Event, HandlersMayChangeItWhileItRuns)

@@ -26,6 +26,8 @@ void Component::Destroy()
 void Component::Run(Routine routine)
 {
     auto running = std::make_unique<Stage::Running>(Stage::Running{*this, std::move(routine)});
+    if (!running->owner)
+        return; // it was destroyed in this very call
     Stage::Running& started = *running;
     Stage::The().routines.push_back(std::move(running));
     Stage::The().Resume(started);

@@ -60,7 +60,8 @@ const Mat4& Transform::ToLocal() const
     if (stale)
         Refresh();
     if (inverseStale) {
-        toLocal = glm::inverse(toWorld);
+        // Seen from something scaled to nothing, all places are its origin; an inverse would spread NaN.
+        toLocal = std::abs(glm::determinant(toWorld)) > 1e-30f ? glm::inverse(toWorld) : Mat4{0};
         inverseStale = false;
     }
     return toLocal;

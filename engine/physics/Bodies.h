@@ -113,7 +113,7 @@ private:
 };
 
 /// A body that is a ball to everything else. Its object needs no collider: queries find the body's own, of its size in
-/// metres whatever the object's scale.
+/// metres whatever the object's scale. They see a new size from its next move on.
 class BallBody : public MovingBody {
 protected:
     void Created() override;
