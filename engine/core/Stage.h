@@ -17,12 +17,12 @@ public:
     static Stage& The();
 
     void StartNewcomers();
-    /// `before` is told ahead of each component.
+    /// Runs `before` ahead of each component.
     void Call(Phase phase, void (*before)() = nullptr);
     enum class Moment { AfterUpdate, EndOfFrame };
     void ResumeRoutines(Moment moment);
     void Touch(Component& component, const Contact& contact);
-    /// Everything condemned goes; then a requested scene is loaded, which is what the answer tells.
+    /// Destroys what is condemned. True when a requested scene was loaded after that.
     bool EndFrame();
     void Clear(bool keptToo);
 

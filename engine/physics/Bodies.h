@@ -20,8 +20,8 @@ struct Contact {
 /// Something that moves by its own speed and can be pushed. Frames see poses between the last two steps; steps and
 /// queries see where it is.
 ///
-/// To set its transform by hand is to put it there, awake, at rest in between. A kinematic body whose transform is set in a
-/// fixed step glides there instead, and pushes what it meets.
+/// Setting its transform puts it there at once, and wakes it. A kinematic body whose transform is set in a fixed step
+/// glides there instead and pushes what it meets.
 class MovingBody : public Component {
 public:
     float mass = 1;                         ///< kilograms

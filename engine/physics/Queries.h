@@ -43,8 +43,8 @@ void OverlapAll(Vec3 centre, float radius, std::vector<Collider*>& found, const 
 /// How far and where a sphere must move to leave this collider; 0 if it does not touch it.
 float Penetration(Vec3 centre, float radius, const Collider& collider, Vec3& direction);
 
-/// Layers whose bodies pass through each other, and single pairs that do, even after either was switched off for a
-/// while. A pair counts for the whole of a body, so any collider of it will do. Queries see them all the same.
+/// Lets the bodies of two layers, or a single pair, pass through each other. A pair stands for the whole bodies that its
+/// colliders belong to, and lasts while either is switched off. Queries still see them.
 void IgnoreLayers(int a, int b, bool ignore = true);
 uint32_t LayersMeeting(int layer); ///< one bit a layer
 void Ignore(Collider& a, Collider& b, bool ignore = true);

@@ -43,7 +43,7 @@ public:
         return chunk < 0 ? chunk == Full : masks[chunk][(y & 15) | (z & 15) << 4] >> (x & 15) & 1;
     }
     bool IsSolid(Int3 cell) const { return IsSolid(cell.x, cell.y, cell.z); }
-    /// The row of 16 cells along x that holds this cell of chunk column `chunkX`.
+    /// The 16 cells along x of the chunk in column `chunkX`, at this y and z; a bit each.
     uint16_t Row(int chunkX, int y, int z) const
     {
         const int chunk = ChunkAt(chunkX, y >> 4, z >> 4);

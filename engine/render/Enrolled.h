@@ -32,7 +32,7 @@ protected:
     Enrolled& operator=(const Enrolled&) = delete;
 
 private:
-    static std::vector<Enrolled*>& List() // as members: while one is joining or leaving it is no `T`
+    static std::vector<Enrolled*>& List() // not of `T`: while it is being made or destroyed, an object is none
     {
         static auto* list = new std::vector<Enrolled*>; // outlives statics that still hold objects at exit
         return *list;

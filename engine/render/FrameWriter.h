@@ -26,7 +26,7 @@ struct Drawable {
     int onlyView = -1;                 ///< −1: every view that sees its layer and its place
     Mesh* mesh = nullptr;              ///< with its pose, or
     const Mat4* pose = nullptr;
-    const Renderer* records = nullptr; ///< who writes so many records; none: all zero
+    const Renderer* records = nullptr; ///< writes `count` records; none: they stay zero
     int count = 1;
 };
 

@@ -24,7 +24,7 @@ public:
 
     /// Hands over what is to be drawn. Called while the renderer is active, once a frame.
     virtual void Describe(FrameWriter& writer) {}
-    /// For one view that sees it: what its shape asks for (see `FrameWriter::Heads`).
+    /// Fills its records for one view that sees it. `FrameWriter::Heads` tells how many vectors each shape has.
     virtual void WriteRecords(const RecordSpace& records, const ViewDescription& view) const {}
 };
 
