@@ -1,6 +1,5 @@
 #include "engine/physics/Bodies.h"
 #include "engine/render/Camera.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/weapons/Blast.h"
 #include "game/weapons/ComputerCraterSparks.h"
 #include "game/weapons/WeaponProfiles.h"
@@ -17,19 +16,12 @@ using Voxels::VoxelWorld;
 
 namespace {
 
-VoxelWorld& BodyAt(Vec3 centre, int cells, VoxelType type = VoxelType::RobotArmor)
+/// A drone's body without a brain.
+VoxelWorld& BodyAt(Vec3 centre)
 {
-    VoxelWorld& body = SolidBox(Int3{cells}, Voxels::Connectivity::None, type, KorvaneLayers::Enemy);
-    body.Pose().SetPosition(centre - cells * 0.125f);
+    VoxelWorld& body = SolidBox(Int3{8}, Voxels::Connectivity::None, VoxelType::RobotArmor, KorvaneLayers::Enemy);
+    body.Pose().SetPosition(centre - 1.0f);
     return body;
-}
-
-VoxelDroneAI& DroneAt(Vec3 centre)
-{
-    auto& drone = BodyAt(centre, 8).Object().Add<VoxelDroneAI>();
-    drone.centerLocal = One;
-    drone.bodyRadius = 1;
-    return drone;
 }
 
 } // namespace
@@ -39,7 +31,7 @@ TEST(Blast, ABlastWithinABlastLeavesNothingBehind)
 {
     Play play;
     const VoxelWorld& rock = SolidBox({40, 40, 16}, Voxels::Connectivity::Ground, VoxelType::DarkRock);
-    VoxelWorld &drone = BodyAt({5, 5, -1.5f}, 8), &next = BodyAt({7, 5, -1.5f}, 8);
+    VoxelWorld &drone = BodyAt({5, 5, -1.5f}), &next = BodyAt({7, 5, -1.5f});
     int nested = 0;
     const Ref<SceneObject> ear = SceneObject::Create("Ear");
     for (VoxelWorld* world : {&drone, &next})
@@ -105,8 +97,7 @@ TEST(Blast, ThrowsEveryLooseBodyOnceAndHeavyOnesLess)
 TEST(Blast, AMegaMissileBreaksDronesInClearView)
 {
     Play play;
-    const VoxelWorld& wall = SolidBox({40, 40, 4}, Voxels::Connectivity::None, VoxelType::DarkRock);
-    wall.Pose().SetPosition({-5, -5, 0});
+    WallAt(0, 4);
     const VoxelDroneAI &near = DroneAt({0, 0, -9}), &far = DroneAt({6, 0, -13});
     const VoxelDroneAI &covered = DroneAt({0, 0, 9}), &away = DroneAt({-8, 0, -17});
     play.Frame();

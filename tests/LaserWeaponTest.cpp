@@ -1,7 +1,6 @@
 #include "engine/core/Time.h"
 #include "engine/render/Renderer.h"
 #include "game/gameplay/campaign/PlayerVitals.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/scenes/Craft.h"
 #include "game/weapons/BoltProjectile.h"
 #include "game/weapons/GuidedMissileView.h"
@@ -33,23 +32,6 @@ struct Pilot {
     {
         play.Hold(key, Engine::Time::FixedStep);
         play.Frame();
-    }
-    /// A wall of rock across the way, 10 × 10 m.
-    static VoxelWorld& Wall(float z, int cellsThick, VoxelType type = VoxelType::DarkRock)
-    {
-        VoxelWorld& wall = SolidBox({40, 40, cellsThick}, Voxels::Connectivity::None, type);
-        wall.Pose().SetPosition({-5, -5, z});
-        return wall;
-    }
-    static VoxelDroneAI& Drone(Vec3 centre)
-    {
-        SceneObject& body = SceneObject::Create("Drone");
-        body.SetLayer(KorvaneLayers::Enemy);
-        body.Pose().SetPosition(centre);
-        body.Add<SphereCollider>().Set(Zero, 1);
-        auto& drone = body.Add<VoxelDroneAI>();
-        drone.centerLocal = Zero;
-        return drone;
     }
     template <class Shot> static int InFlight()
     {
@@ -91,7 +73,7 @@ TEST(LaserWeapon, FiresAtOnePaceWhateverTheFrames)
 TEST(LaserWeapon, BarrelsTakeTurnsAndMeetUnderTheCrosshair)
 {
     Pilot pilot;
-    VoxelWorld& wall = Pilot::Wall(30, 16);
+    VoxelWorld& wall = WallAt(30, 16);
     std::vector<float> sides;
     for (int shot = 0; shot < 3; ++shot) {
         pilot.play.Hold(Key::Space, 0.03f);
@@ -178,7 +160,7 @@ TEST(LaserWeapon, TheCutterDigsDeeperTheLongerItIsHeldAsFarAsItReaches)
     } cases[] = {{false, 14, 4.65f}, {true, 20, 8.8f}, {false, 25, 0}, {true, 25, 3.8f}};
     for (const auto& c : cases) {
         Pilot pilot;
-        VoxelWorld& wall = Pilot::Wall(c.distance, 40);
+        VoxelWorld& wall = WallAt(c.distance, 40);
         pilot.weapon.Arsenal().Cutter = c.upgraded;
         pilot.Tap(Key::Digit2);
         Input::Press(Key::Space, true);
@@ -195,13 +177,13 @@ TEST(LaserWeapon, AHomingMissileLocksOnToTheNearestInView)
     Pilot pilot;
     pilot.weapon.Equip({UpgradeId::Homing, 2});
     pilot.weapon.Arsenal().Missile = MissileType::Homing;
-    VoxelDroneAI &aside = Pilot::Drone(at(26, 50)), &far = Pilot::Drone(at(24, 50));
+    VoxelDroneAI &aside = DroneAt(at(26, 50)), &far = DroneAt(at(24, 50));
     pilot.play.Frames(2);
     EXPECT_EQ(pilot.weapon.LockTarget(), &far);
-    VoxelDroneAI &behind = Pilot::Drone({0, 0, 80}), &ahead = Pilot::Drone({0, 0, 30});
+    VoxelDroneAI &behind = DroneAt({0, 0, 80}), &ahead = DroneAt({0, 0, 30});
     pilot.play.Frames(2);
     EXPECT_EQ(pilot.weapon.LockTarget(), &ahead);
-    Pilot::Wall(10, 2);
+    WallAt(10, 2);
     pilot.play.Frames(2);
     EXPECT_NE(pilot.weapon.LockTarget(), &ahead);
     EXPECT_NE(pilot.weapon.LockTarget(), &behind);
@@ -214,7 +196,7 @@ TEST(LaserWeapon, AHomingMissileLocksOnToTheNearestInView)
 TEST(LaserWeapon, AClusterMissileReleasesItsSeekersIntoTheOpen)
 {
     Pilot pilot;
-    Pilot::Wall(20, 16);
+    WallAt(20, 16);
     pilot.weapon.Equip({UpgradeId::Cluster, 1});
     pilot.weapon.Arsenal().Missile = MissileType::Cluster;
     pilot.Tap(Key::C);
@@ -256,7 +238,7 @@ TEST(LaserWeapon, NothingIsLeftOfAShotThatKillsItsPilot)
     using enum GunType;
     for (const auto& [mode, gun] : {std::pair{Mode::CuttingBeam, Plasma}, {Mode::PlasmaBlast, Arc}, {Mode::PlasmaBlast, Rail}}) {
         Pilot pilot;
-        VoxelWorld& fuel = Pilot::Wall(8, 4);
+        VoxelWorld& fuel = WallAt(8, 4);
         auto& vitals = *pilot.craft.Get<Gameplay::PlayerVitals>();
         VoxelWorld::Carving.Add(vitals, [&](auto&&...) { vitals.TakeDamage(9999, Zero); });
         pilot.weapon.mode = mode;
@@ -277,7 +259,7 @@ TEST(LaserWeapon, NothingIsLeftOfAShotThatKillsItsPilot)
 TEST(LaserWeapon, BrokenShotsOfOtherPilotsDoNoHarm)
 {
     Pilot pilot;
-    VoxelWorld& wall = Pilot::Wall(10, 16);
+    VoxelWorld& wall = WallAt(10, 16);
     const int whole = wall.SolidCount;
     pilot.weapon.RemoteBolt({NAN, 0, 0}, Forward, 1, false, 1, nullptr);
     pilot.weapon.RemoteBolt(Zero, Forward, INFINITY, false, 1, nullptr);

@@ -2,7 +2,6 @@
 #include "engine/render/Light.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/fx/FxSystem.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/weapons/BoltProjectile.h"
 #include "game/weapons/MissileProjectile.h"
 #include "tests/Play.h"
@@ -19,21 +18,13 @@ using Voxels::VoxelWorld;
 
 namespace {
 
-/// Shots along +z at walls of dark rock, 10 × 10 m.
+/// Shots along +z at walls.
 class Projectiles : public testing::Test {
 protected:
-    static constexpr int Side = 40;
-
     Play play;
     SceneObject& shots = SceneObject::Create("Shots");
     BoltProfile heavy{.speed = 90, .craterRadius = 1.1f, .heavy = true};
 
-    static VoxelWorld& Wall(float z, int cellsThick, VoxelType type = VoxelType::DarkRock, int layer = 0)
-    {
-        VoxelWorld& wall = SolidBox({Side, Side, cellsThick}, Voxels::Connectivity::None, type, layer);
-        wall.Pose().SetPosition({-5, -5, z});
-        return wall;
-    }
     static int Lost(const VoxelWorld& wall) { return wall.Dims.x * wall.Dims.y * wall.Dims.z - wall.SolidCount; }
 
     BoltProjectile& Bolt(bool pierces = false, bool lit = true)
@@ -68,7 +59,7 @@ protected:
 
 TEST_F(Projectiles, ABoltDigsItsCraterInRockAndNoneInBedrock)
 {
-    VoxelWorld &rock = Wall(10, 16), &bedrock = Wall(-14, 16, VoxelType::Bedrock);
+    VoxelWorld &rock = WallAt(10, 16), &bedrock = WallAt(-14, 16, VoxelType::Bedrock);
     BoltProjectile& bolt = Bolt();
     play.Seconds(0.2f);
     EXPECT_FALSE(bolt.Active());
@@ -85,7 +76,7 @@ TEST_F(Projectiles, ABoltDigsItsCraterInRockAndNoneInBedrock)
 TEST_F(Projectiles, APiercingBoltGoesThroughOneThinWall)
 {
     for (const int cellsThick : {4, 8}) {
-        VoxelWorld &first = Wall(5, cellsThick), &second = Wall(12, 16), &third = Wall(20, 16);
+        VoxelWorld &first = WallAt(5, cellsThick), &second = WallAt(12, 16), &third = WallAt(20, 16);
         Bolt(true);
         play.Seconds(0.4f);
         EXPECT_GT(Lost(first), 100);
@@ -123,7 +114,7 @@ TEST_F(Projectiles, AMissileDigsDeepOrBurnsOut)
     EXPECT_FALSE(missile.Active());
     EXPECT_NEAR(end.z, 275, 3);
 
-    const VoxelWorld& rock = Wall(20, 24);
+    const VoxelWorld& rock = WallAt(20, 24);
     end = Zero;
     missile.Fire(nullptr, Zero, Forward, Zero);
     play.Seconds(0.6f);
@@ -163,7 +154,7 @@ TEST_F(Projectiles, ShotsOfOtherPilotsSpareTheirCraftAndEnemies)
     SceneObject& craft = SceneObject::Create("Other Craft");
     craft.SetLayer(KorvaneLayers::Player);
     craft.Add<SphereCollider>().Set({0, 0, 1}, 0.5f);
-    const VoxelWorld &enemy = Wall(5, 2, VoxelType::DarkRock, KorvaneLayers::Enemy), &rock = Wall(5.5f, 16);
+    const VoxelWorld &enemy = WallAt(5, 2, VoxelType::DarkRock, KorvaneLayers::Enemy), &rock = WallAt(5.5f, 16);
     BoltProjectile& bolt = Bolt();
     bolt.MakeCosmetic(&craft);
     play.Seconds(0.2f);

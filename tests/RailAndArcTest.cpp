@@ -1,6 +1,5 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/weapons/ArcCaster.h"
 #include "game/weapons/IShotReceiver.h"
 #include "game/weapons/RailDriver.h"
@@ -17,21 +16,12 @@ using Voxels::VoxelWorld;
 
 namespace {
 
-/// A gun at the origin that fires along +z, and drones with bodies of 2 × 2 × 2 m.
+/// A gun at the origin that fires along +z at drones.
 class RailAndArc : public testing::Test {
 protected:
     Play play;
     SceneObject& effects = SceneObject::Create("Effects");
 
-    static VoxelDroneAI& Drone(Vec3 centre)
-    {
-        VoxelWorld& body = SolidBox(Int3{8}, Voxels::Connectivity::None, VoxelType::RobotArmor, KorvaneLayers::Enemy);
-        body.Pose().SetPosition(centre - 1.0f);
-        auto& drone = body.Object().Add<VoxelDroneAI>();
-        drone.centerLocal = One;
-        drone.bodyRadius = 1;
-        return drone;
-    }
     static Vec3 At(float angle, float distance) { return AngleAxis(angle, Up) * Forward * distance; }
     static int Lost(const VoxelDroneAI& drone) { return 512 - drone.Object().Get<VoxelWorld>()->SolidCount; }
     LineRenderer& Beam(const char* name) { return *FindObject(name)->GetInChildren<LineRenderer>(); }
@@ -39,7 +29,7 @@ protected:
     {
         std::vector<VoxelDroneAI*> drones;
         for (const Vec3 centre : centres)
-            drones.push_back(&Drone(centre));
+            drones.push_back(&DroneAt(centre));
         play.Frame();
         ArcCaster::Chain chain;
         ArcCaster::FindChain(Zero, Forward, chain);
@@ -64,7 +54,7 @@ using Links = std::vector<int>;
 TEST_F(RailAndArc, ARailShotDrillsTwelveMetresAndItsBeamThins)
 {
     auto& rail = RailDriver::Create(effects);
-    VoxelDroneAI& drone = Drone({0, 0, 10});
+    VoxelDroneAI& drone = DroneAt({0, 0, 10});
     VoxelWorld& rock = SolidBox({16, 16, 80}, Voxels::Connectivity::None, VoxelType::DarkRock);
     rock.Pose().SetPosition({-2, -2, 20});
     SceneObject& behind = SceneObject::Create("Switch");
@@ -88,7 +78,7 @@ TEST_F(RailAndArc, ARailShotDrillsTwelveMetresAndItsBeamThins)
     play.Frame();
     EXPECT_FALSE(beam.IsEnabled());
 
-    VoxelDroneAI& other = Drone({0, 8, 10});
+    VoxelDroneAI& other = DroneAt({0, 8, 10});
     rail.Replay({0, 8, 0}, Forward);
     EXPECT_EQ(Lost(other), 0) << "another pilot's machine decides about enemies";
 }
@@ -111,7 +101,7 @@ TEST_F(RailAndArc, AHeldArcEatsIntoDronesAndCracklesWithoutOne)
 {
     auto& arc = ArcCaster::Create(effects);
     LineRenderer& line = Beam("Arc");
-    VoxelDroneAI &first = Drone({0, 0, 6}), &second = Drone({0, 0, 11});
+    VoxelDroneAI &first = DroneAt({0, 0, 6}), &second = DroneAt({0, 0, 11});
     const auto hold = [&](float seconds) {
         for (float t = 0; t < seconds; t += 1 / 64.0f) {
             play.Frame();
