@@ -77,7 +77,6 @@ private:
     bool TestKeys();
     void Act(const Keys& keys, bool overlay, bool lost);
     void Restart(int newSeed, bool isMission);
-    void NextSector();
     static void Leave(const std::string& scene);
 
     Ref<SceneObject> root, player;

@@ -23,7 +23,8 @@ struct TunnelCapsule {
     float ys; ///< height of the cross-section in widths
 };
 
-/// The caves: a seed becomes a plan of caverns and squeezes, the plan becomes rock, the rock is furnished.
+/// The caves: a seed becomes a plan of caverns and squeezes (TunnelLayout.cpp), the plan becomes rock (TunnelRock.cpp), the
+/// rock is furnished (TunnelFurnishing.cpp).
 namespace TunnelBuilder {
 
 inline constexpr float VoxelSize = 0.25f;
@@ -62,9 +63,9 @@ struct CaveLayout {
 
 extern CaveLayout Last; ///< the cave built most recently
 
-CaveLayout BuildAll(SceneObject& root, int seed);
+CaveLayout BuildAll(SceneObject& root, int seed); ///< all three
 
-CaveLayout Generate(int seed);
+CaveLayout Generate(int seed); ///< the plan alone
 Vec3 Dir(float yawDeg, float pitchDeg);
 float DistanceToSegment(Vec3 p, Vec3 a, Vec3 b);
 bool TooClose(const std::vector<Vec3>& points, Vec3 p, float dist);

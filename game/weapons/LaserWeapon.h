@@ -86,9 +86,9 @@ protected:
     void Destroyed() override;
 
 private:
-    /// What a bolt of a volley gives and shows.
+    /// Several bolts that fly side by side share their crater and their light.
     struct Volley {
-        float craterScale = 1, lightScale = 1; ///< 0: flies without a light
+        float craterScale = 1, lightScale = 1; ///< of one bolt; without light at 0
     };
     // Selection and triggers
     void ReadSelection();
