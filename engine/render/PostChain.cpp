@@ -147,7 +147,7 @@ void PostChain::Develop(GpuPrograms& programs, const GpuStore& store, Int2 windo
     glUseProgram(program.Name());
     program.Set("Lens", {distortion >= 0 ? angle : 1 / angle, 2 * std::tan(angle / 2), distortion, GlowStrength});
     glDisable(GL_BLEND);
-    Cover(program, store, {{"Source", scene.color}, {"Glow", glows[0].color}});
+    Cover(program, store, {{"Source", scene.color}, {"Glow", glows[0].color}, {"Glare", glows[GlowLevels - 1].color}});
 }
 
 } // namespace Engine

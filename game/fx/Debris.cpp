@@ -3,9 +3,11 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/physics/Bodies.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/voxels/FragmentGlowFade.h"
+#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::FX {
 
@@ -54,12 +56,19 @@ void Debris::Update()
             pool->Return(*this);
         return;
     }
-    if (life - age < ShrinkSeconds)
-        Pose().SetLocalScale(size * (life - age) / ShrinkSeconds);
+    Pose().SetLocalScale(size * std::min((life - age) / ShrinkSeconds, 1.0f) * ShareShown());
     if (settled)
         return;
     ApplyColors();
     settled = age >= std::max(look.coolSeconds, look.hotSeconds);
+}
+
+/// A pilot who flies through rubble would see nothing but the one glowing cube before the lens: the closest ones shrink.
+float Debris::ShareShown() const
+{
+    constexpr float Gone = 0.4f, Whole = 1.6f; // metres from the eye
+    const Camera* eye = Weapons::GuidedMissileView::ViewCamera();
+    return eye ? Clamp01((glm::distance(eye->Pose().Position(), Pose().Position()) - Gone) / (Whole - Gone)) : 1;
 }
 
 void Debris::ApplyColors()

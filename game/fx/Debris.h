@@ -33,6 +33,7 @@ protected:
     void Update() override;
 
 private:
+    float ShareShown() const;
     void ApplyColors();
 
     Ref<VoxelDebrisPool> pool;

@@ -1,8 +1,32 @@
 //: depth ignore
 // The finished picture: lens, bloom, curve, and a little noise where 8 bits would show bands.
 // SHARP, GLOW and DISTORTED leave out what isn't needed: this runs for every pixel of the screen.
-uniform sampler2D Source, Glow;
+uniform sampler2D Source, Glow, Glare;
 uniform vec4 Lens; // what the distortion multiplies its angle by, before and after; above 0: outward; strength of the glow
+
+flat Pass float Iris; // the share of light it lets through
+
+#ifdef VERTEX
+
+/// A shot that goes off before one's nose would leave nothing but white: the more of the picture is too bright, the
+/// darker all of it gets. What glows in the distance changes nothing.
+void Vertex()
+{
+    Iris = 1.0;
+#ifdef GLOW
+    const int Samples = 8;
+    float glare = 0.0;
+    for (int i = 0; i < Samples * Samples; ++i) {
+        vec3 light = textureLod(Glare, (vec2(i % Samples, i / Samples) + 0.5) / float(Samples), 0.0).rgb;
+        glare += sqrt(max(light.r, max(light.g, light.b))); // its area counts more than its strength
+    }
+    glare /= float(Samples * Samples);
+    glare *= glare;
+    Iris = 1.0 / (1.0 + 7.0 * glare / max(1.0 - 0.1 * glare, 0.05)); // undoes how the glow was flattened
+#endif
+}
+
+#else
 
 vec2 ThroughLens(vec2 at)
 {
@@ -28,5 +52,7 @@ vec4 Fragment()
     light += texture(Glow, at).rgb * Lens.w;
 #endif
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
-    return vec4(Develop(light) + (noise - 0.5) * (1.0 / 255.0), 1.0);
+    return vec4(Develop(light * Iris) + (noise - 0.5) * (1.0 / 255.0), 1.0);
 }
+
+#endif
