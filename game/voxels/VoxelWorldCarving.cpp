@@ -16,26 +16,6 @@ constexpr float ShockShare = 0.75f;     ///< of what a shot may still take from 
 constexpr float RelightRadius = 0.95f;  ///< holes from this size on change the light,
 constexpr int RelightCells = 28;        ///< or from this many cells on
 
-/// A hole's shape as one world sees it: lengths in cells, the centres of cells at whole numbers.
-class Hole {
-public:
-    Hole(Vec3 from, Vec3 to) : a(from), along(to - from)
-    {
-        const float squared = glm::dot(along, along);
-        scale = squared > 1e-6f ? 1 / squared : 0;
-    }
-    float SquaredDistance(Vec3 cell) const
-    {
-        Vec3 off = cell - a;
-        off -= along * Clamp01(glm::dot(off, along) * scale);
-        return glm::dot(off, off);
-    }
-
-private:
-    Vec3 a, along;
-    float scale;
-};
-
 /// How far the open shot reaches into each material, where it would reach `radius` into one of hardness 1. What stands
 /// around a boss core muffles all but the rail.
 std::array<float, 256> ReachByMaterial(float radius, float least, bool boss)
@@ -45,13 +25,46 @@ std::array<float, 256> ReachByMaterial(float radius, float least, bool boss)
     std::array<float, 256> reach;
     for (int type = 0; type < 256; ++type) {
         const bool core = type == static_cast<int>(VoxelType::RobotCore), shell = boss && !core;
-        const float own = VoxelPalette::Hardness[type], hardness = shell && shot != Rail ? own : std::min(own, VoxelWorld::HardnessCap);
-        reach[type] = std::max(radius / std::max(hardness, 0.1f) * (shell && shot != None && shot != Rail ? BossShell : 1), least);
+        const float own = VoxelPalette::Hardness[type];
+        const float hardness = shell && shot != Rail ? own : std::min(own, VoxelWorld::HardnessCap);
+        const float muffled = shell && shot != None && shot != Rail ? BossShell : 1;
+        reach[type] = std::max(radius / std::max(hardness, 0.1f) * muffled, least);
         if (core && shot == Rail)
             reach[type] = std::max(reach[type], radius * VoxelWorld::RailCoreReach);
     }
     return reach;
 }
+
+/// What the open shot bores into one world: lengths in cells, the centres of cells at whole numbers.
+class Hole {
+public:
+    Hole(Vec3 from, Vec3 to, const std::array<float, 256>& reachByMaterial) : reach(reachByMaterial), a(from), along(to - from)
+    {
+        const float squared = glm::dot(along, along);
+        scale = squared > 1e-6f ? 1 / squared : 0;
+    }
+    float Distance(Vec3 cell) const { return std::sqrt(SquaredDistance(cell)); }
+    float Reach(uint8_t type) const { return reach[type]; }
+    /// Neither takes nor heats anything of a chunk's row, which is all of one material.
+    bool MissesRow(int x, int y, int z, uint8_t type) const
+    {
+        constexpr float HalfRow = VoxelWorld::ChunkSize / 2;
+        const float farthest = reach[type] + HeatBand + HalfRow;
+        return SquaredDistance({(x | 15) - HalfRow, y, z}) > farthest * farthest;
+    }
+
+private:
+    float SquaredDistance(Vec3 cell) const
+    {
+        Vec3 off = cell - a;
+        off -= along * Clamp01(glm::dot(off, along) * scale);
+        return glm::dot(off, off);
+    }
+
+    std::array<float, 256> reach;
+    Vec3 a, along;
+    float scale;
+};
 
 } // namespace
 
@@ -151,43 +164,35 @@ int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVox
         RememberHit(a, b, radius);
 
     const Vec3 from = Pose().PointToLocal(a) / voxelSize - 0.5f, to = Pose().PointToLocal(b) / voxelSize - 0.5f;
-    const Hole hole(from, to);
     const float least = coarseFloor && voxelSize >= CoarseVoxelSize ? CoarseReach : 0;
     const float cells = radius / voxelSize, bound = std::max(cells / VoxelPalette::MinHardness, least) + 2;
     const CellBox box = CellBox::Around(glm::min(from, to) - bound, glm::max(from, to) + bound, Dims);
     if (box.IsEmpty())
         return 0;
 
-    const std::array<float, 256> reach = ReachByMaterial(cells, least, IsBoss());
+    const Hole hole(from, to, ReachByMaterial(cells, least, IsBoss()));
     EnsureCanMutate();
     const Vec3 middle = (a + b) * 0.5f;
-    const float halfLength = glm::distance(a, b) * 0.5f, changedReach = halfLength + bound * voxelSize;
+    const float changedReach = glm::distance(a, b) * 0.5f + bound * voxelSize;
     const bool nearProtected = HasProtectedOverlap(middle, changedReach);
-    const int budget = CoreBudget(), coresBefore = currentCoreCount;
-    const bool rationed = budget != INT_MAX;
+    const bool rationed = CoreBudget() != INT_MAX;
     Loss loss{carved, maxRecord};
 
-    const auto skips = [&](int x, int y, int z) { // rows of one material that lie out of its reach, as most do
-        constexpr float HalfRow = ChunkSize / 2;
+    const auto skips = [&](int x, int y, int z) {
         uint8_t type;
-        if (NothingToCarve(x, y, z))
-            return true;
-        if (!voxels.IsUniformRow(x, y, z, type))
-            return false;
-        const float farthest = reach[type] + HeatBand + HalfRow;
-        return hole.SquaredDistance({(x | 15) - HalfRow, y, z}) > farthest * farthest;
+        return NothingToCarve(x, y, z) || (voxels.IsUniformRow(x, y, z, type) && hole.MissesRow(x, y, z, type));
     };
     box.Each(skips, [&](Int3 cell) {
         const uint8_t byte = voxels.Get(cell.x, cell.y, cell.z);
         const auto type = static_cast<VoxelType>(byte);
         if (type == VoxelType::Air)
             return;
-        const float distance = std::sqrt(hole.SquaredDistance(Vec3(cell)));
-        if (distance > reach[byte] + HeatBand || Unbreakable(type, Index(cell)) || (nearProtected && IsProtectedCell(cell)))
+        const float distance = hole.Distance(cell), reach = hole.Reach(byte);
+        if (distance > reach + HeatBand || Unbreakable(type, Index(cell)) || (nearProtected && IsProtectedCell(cell)))
             return;
         const bool inZone = HasSolidZones() && InSolidZone(cell, type);
-        if (distance > reach[byte] || inZone) { // the rim glows, the more the nearer it lies
-            const float nearness = 1 - std::max(distance - reach[byte], 0.0f) / HeatBand;
+        if (distance > reach || inZone) { // the rim glows, the more the nearer it lies
+            const float nearness = 1 - std::max(distance - reach, 0.0f) / HeatBand;
             const int fresh = ColdCarve ? 0 : static_cast<int>((0.55f + 0.45f * nearness) * 127);
             Warm(cell, std::max(heat.Get(cell.x, cell.y, cell.z) >> 1, fresh), inZone || dynamicBody || VoxelLightVolume::IsGiEmitter(type));
             return;
@@ -205,8 +210,7 @@ int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVox
         return 0;
 
     if (IsBoss() && rationed && coreBudget > 0) {
-        const int missed = budget - (coresBefore - currentCoreCount);
-        const int shaken = ApplyBossCoreShock(from, std::min(coreBudget, std::max(Round(missed * ShockShare), 1)));
+        const int shaken = ApplyBossCoreShock(from, std::max(Round(coreBudget * ShockShare), 1));
         coreBudget -= shaken;
         loss.cells += shaken;
     }
