@@ -74,7 +74,10 @@ private:
         bool f5 = false, r = false, confirm = false, shift = false;
     };
     bool WatchForEnd(bool& lost); ///< true while the end overlay shows
-    bool TestKeys();
+    bool TestKeys();              ///< true when one was pressed
+    void ShowNextVault();
+    void WarpToFusionCore();
+    void WarpToHub();
     void Act(const Keys& keys, bool overlay, bool lost);
     void Restart(int newSeed, bool isMission);
     static void Leave(const std::string& scene);

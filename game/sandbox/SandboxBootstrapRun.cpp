@@ -183,37 +183,51 @@ void SandboxBootstrap::Leave(const std::string& scene)
 
 bool SandboxBootstrap::TestKeys()
 {
-    using namespace Monuments;
-    const bool f4 = Input::Pressed(Key::F4), f6 = Input::Pressed(Key::F6), f7 = Input::Pressed(Key::F7);
-    if (f6 && layout == Layout::AncientFusionVault) {
-        int& variant = AncientFusionVaultBuilder::EditorVariantOverride;
-        variant = variant <= 0 ? 2 : NextOfThree(variant);
-        EnemyBolt::ClearAll();
-        KorvaneAudio::StopAll();
-        ResetPlayerSystems();
-        Rebuild();
-        ReturnPlayerIfNeeded(true);
-        return true;
-    }
-    if (!IsCampaign() || !(f4 || f6 || f7))
+    const bool f6 = Input::Pressed(Key::F6);
+    if (f6 && layout == Layout::AncientFusionVault)
+        ShowNextVault();
+    else if (!IsCampaign())
         return false;
-
-    if (f4) {
+    else if (Input::Pressed(Key::F4))
         WarpToCpuRoom();
-        return true;
-    }
+    else if (f6)
+        WarpToFusionCore();
+    else if (Input::Pressed(Key::F7))
+        WarpToHub();
+    else
+        return false;
+    return true;
+}
+
+void SandboxBootstrap::ShowNextVault()
+{
+    int& variant = Monuments::AncientFusionVaultBuilder::EditorVariantOverride;
+    variant = variant <= 0 ? 2 : NextOfThree(variant);
+    EnemyBolt::ClearAll();
+    KorvaneAudio::StopAll();
+    ResetPlayerSystems();
+    Rebuild();
+    ReturnPlayerIfNeeded(true);
+}
+
+void SandboxBootstrap::WarpToFusionCore()
+{
     CampaignRunState& run = CampaignRunState::Ensure();
     run.Active = true;
-    if (f6) {
-        if (layout == Layout::CampaignFusionCore)
-            run.PrepareSector(NextOfThree(run.activeSector));
-        run.SnapshotFromPlayer(player.Get());
-        run.pendingSpawnId = "from_gauntlet_top";
-        run.Notify(fmt::format("TEST WARP · PLANET {:02} SECTOR {:02} FUSION CORE", run.currentPlanet, run.activeSector),
-                   ExitPortal::Green);
-        Leave("CampaignFusionCore");
-        return true;
-    }
+    if (layout == Layout::CampaignFusionCore)
+        run.PrepareSector(NextOfThree(run.activeSector));
+    run.SnapshotFromPlayer(player.Get());
+    run.pendingSpawnId = "from_gauntlet_top";
+    run.Notify(fmt::format("TEST WARP · PLANET {:02} SECTOR {:02} FUSION CORE", run.currentPlanet, run.activeSector),
+               ExitPortal::Green);
+    Leave("CampaignFusionCore");
+}
+
+/// From the hub itself, to that of the next planet.
+void SandboxBootstrap::WarpToHub()
+{
+    CampaignRunState& run = CampaignRunState::Ensure();
+    run.Active = true;
     if (layout != Layout::CampaignHub) {
         run.SnapshotFromPlayer(player.Get());
         run.pendingSpawnId = "from_facility";
@@ -229,7 +243,6 @@ bool SandboxBootstrap::TestKeys()
         run.Notify(fmt::format("TEST PREVIEW · PLANET {:02} SURFACE HUB", run.currentPlanet), ExitPortal::Green);
     }
     Leave("CampaignHub");
-    return true;
 }
 
 void SandboxBootstrap::WarpToCpuRoom()

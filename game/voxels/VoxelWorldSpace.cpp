@@ -20,8 +20,8 @@ float VoxelWorld::MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid,
 
     struct Candidate {
         const VoxelWorld* world;
-        Vec3 start, step;
-    }; // the ray in its cells
+        Vec3 start, step; ///< the ray in its cells
+    };
     std::vector<Candidate> candidates;
     for (const Ref<VoxelWorld>& world : All) {
         if (!world || !world->IsInitialized() || !world->IsActive() || world->retired)
