@@ -66,6 +66,7 @@ TEST(GeneratedCave, IsTheSameEveryTimeAndCanBeFlown)
         root.DestroyNow();
     }
     EXPECT_EQ(hashes[0], hashes[1]);
+    EXPECT_EQ(hashes[0], 14156262488920987600u) << "the cave that every pilot knows by this seed has changed";
     EXPECT_EQ(drones[0], drones[1]);
     EXPECT_TRUE(play.Complaints().empty());
 }
