@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cmath>
 #include <initializer_list>
 #include <vector>
@@ -60,6 +61,14 @@ inline float MoveToward(float from, float to, float step)
     return std::abs(to - from) <= step ? to : from + std::copysign(step, to - from);
 }
 Vec3 MoveToward(Vec3 from, Vec3 to, float step);
+
+/// How far along the way from `a` (0) to `b` (1) it is nearest to `p`.
+inline float NearestAlong(Vec3 p, Vec3 a, Vec3 b)
+{
+    const Vec3 way = b - a;
+    return Clamp01(glm::dot(p - a, way) / std::max(glm::dot(way, way), 1e-6f));
+}
+inline float DistanceToSegment(Vec3 p, Vec3 a, Vec3 b) { return glm::length(p - a - (b - a) * NearestAlong(p, a, b)); }
 
 /// Turns about z, then x, then y, each about the fixed axis; degrees.
 Quat Euler(Vec3 degrees);

@@ -33,10 +33,8 @@ struct Crystal {
 
     bool Holds(Vec3 c) const
     {
-        const Vec3 way = tip - base;
-        const float t = Clamp01(glm::dot(c - base, way) / glm::dot(way, way));
-        const float taper = t < 0.75f ? 1 : Clamp01((1 - t) * 4); // a pointed end
-        return glm::length(c - base - way * t) < taper * radius + 0.2f;
+        const float taper = Clamp01((1 - NearestAlong(c, base, tip)) * 4); // a pointed end
+        return DistanceToSegment(c, base, tip) < taper * radius + 0.2f;
     }
 };
 

@@ -67,7 +67,6 @@ CaveLayout BuildAll(SceneObject& root, int seed); ///< all three
 
 CaveLayout Generate(int seed); ///< the plan alone
 Vec3 Dir(float yawDeg, float pitchDeg);
-float DistanceToSegment(Vec3 p, Vec3 a, Vec3 b);
 bool TooClose(const std::vector<Vec3>& points, Vec3 p, float dist);
 
 Voxels::VoxelWorld& BuildRock(SceneObject& root, CaveLayout& L);

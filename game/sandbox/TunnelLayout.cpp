@@ -160,13 +160,6 @@ Vec3 Dir(float yawDeg, float pitchDeg)
     return Vec3(glm::dvec3(std::sin(yaw) * std::cos(pitch), std::sin(pitch), std::cos(yaw) * std::cos(pitch)));
 }
 
-float DistanceToSegment(Vec3 p, Vec3 a, Vec3 b)
-{
-    const Vec3 way = b - a;
-    const float t = Clamp01(glm::dot(p - a, way) / std::max(glm::dot(way, way), 1e-6f));
-    return glm::length(p - a - way * t);
-}
-
 bool TooClose(const std::vector<Vec3>& points, Vec3 p, float dist)
 {
     return std::any_of(points.begin(), points.end(), [&](Vec3 point) { return glm::length(point - p) < dist; });

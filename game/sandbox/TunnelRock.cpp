@@ -18,10 +18,9 @@ constexpr float OreAbove = 0.8f, RichOreAbove = 0.42f;
 float CapsuleDistance(Vec3 p, const TunnelCapsule& c, float& radius)
 {
     const float squash = c.ys < 0.2f ? 5 : 1 / c.ys;
-    const Vec3 scale{1, squash, 1}, a = c.a * scale, way = c.b * scale - a, from = p * scale - a;
-    const float t = Clamp01(glm::dot(from, way) / std::max(glm::dot(way, way), 1e-6f));
-    radius = c.ra + (c.rb - c.ra) * t;
-    return glm::length(from - way * t) - radius;
+    const Vec3 scale{1, squash, 1}, at = p * scale, a = c.a * scale, b = c.b * scale;
+    radius = c.ra + (c.rb - c.ra) * NearestAlong(at, a, b);
+    return DistanceToSegment(at, a, b) - radius;
 }
 
 bool InsideCylinder(Vec3 p, const TunnelCapsule& c)

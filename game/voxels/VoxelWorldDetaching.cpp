@@ -170,17 +170,14 @@ void VoxelWorld::BreakApartOnDeath()
 void VoxelWorld::BurstOpen()
 {
     const float radius = std::min(lastHitRadius, 0.3f * voxelSize * std::max({Dims.x, Dims.y, Dims.z}));
-    const Vec3 along = lastHitB - lastHitA;
-    const float squared = glm::dot(along, along);
     std::vector<int> gone;
     const std::span<const uint8_t> cells = voxels.FlatArray();
     for (int i = 0; i < static_cast<int>(cells.size()); ++i) {
         const auto type = static_cast<VoxelType>(cells[i]);
         if (type == VoxelType::Air)
             continue;
-        const Vec3 off = (Vec3(Coord(i)) + 0.5f) * voxelSize - lastHitA;
-        const Vec3 nearest = squared > 1e-6f ? along * Clamp01(glm::dot(off, along) / squared) : Vec3{0};
-        if (type == VoxelType::RobotCore || type == VoxelType::DroneFrame || glm::distance(off, nearest) < radius)
+        if (type == VoxelType::RobotCore || type == VoxelType::DroneFrame ||
+            DistanceToSegment((Vec3(Coord(i)) + 0.5f) * voxelSize, lastHitA, lastHitB) < radius)
             gone.push_back(i);
     }
     ThrowVoxels(gone);

@@ -27,12 +27,6 @@ constexpr float DetectRange = 20, LoseRange = 42;
 constexpr float UnseenSeconds = 2.5f; // until a fight becomes a search
 constexpr float AlarmRaiseDelay = 1.5f;
 
-Vec3 NearestOnSegment(Vec3 from, Vec3 to, Vec3 point)
-{
-    const Vec3 along = to - from;
-    return from + along * Clamp01(glm::dot(point - from, along) / std::max(glm::dot(along, along), 1e-6f));
-}
-
 void ShakePilot(Vec3 blast)
 {
     constexpr float Reach = 45;
@@ -169,7 +163,7 @@ void VoxelDroneAI::NoticeShot(Vec3 from, Vec3 to, Vec3 shooter)
         if (!drone || drone->state == State::Dead)
             continue;
         const Vec3 centre = drone->Center();
-        if (glm::distance(NearestOnSegment(from, to, centre), centre) > drone->nearMissRadius + drone->bodyRadius)
+        if (DistanceToSegment(centre, from, to) > drone->nearMissRadius + drone->bodyRadius)
             continue;
         if (drone->state == State::Combat) {
             drone->stateTime = 0;
