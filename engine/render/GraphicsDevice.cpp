@@ -79,6 +79,8 @@ void GraphicsDevice::Open(std::unique_ptr<ScenePass> with)
         glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     else if (reach)
         glClipControlEXT(GL_LOWER_LEFT_EXT, GL_ZERO_TO_ONE_EXT);
+    const std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    drawsOnProcessor = renderer.find("llvmpipe") != renderer.npos || renderer.find("softpipe") != renderer.npos;
     programs.Open(!epoxy_is_desktop_gl(), !reach);
     store.Open();
     gui.Open(store.QuadIndices());

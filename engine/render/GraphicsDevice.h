@@ -35,6 +35,7 @@ public:
     void DrawDepth(const FrameDescription& frame, int view);
     /// 16-bit indices 0 1 2 0 2 3, 4 5 6 ... for up to `GpuStore::QuadsPerCall` quads.
     uint32_t QuadIndices() const { return store.QuadIndices(); }
+    bool DrawsOnProcessor() const { return drawsOnProcessor; } ///< without a graphics card
     /// Logs an OpenGL error that happened since the last call, once for each place.
     void Check(const char* during);
 
@@ -58,6 +59,7 @@ private:
     std::unique_ptr<ScenePass> cells;
     std::vector<SharedTexture> shared;
     std::vector<std::string> complaints;
+    bool drawsOnProcessor = false;
     uint32_t views = 0;      ///< a uniform buffer with a block for each view
     uint64_t frames = 0;
 };

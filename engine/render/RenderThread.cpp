@@ -11,17 +11,10 @@
 namespace Engine {
 namespace {
 
-constexpr float SlowFrame = 15.5f, FastFrame = 10.5f; ///< milliseconds that lower and raise the scene's resolution
-constexpr float ScaleStep = 0.125f, SmallestScale = 0.5f;
+constexpr float SlowFrame = 15.5f, GoodFrame = 13.5f; ///< milliseconds that lower the scene's resolution, and that it aims at
+constexpr float ScaleStep = 0.0625f, SmallestScale = 0.5f;
 constexpr int FramesBeforeLower = 15, FramesBeforeRaise = 120; ///< since the last change: each one is seen
 constexpr int FramesBeforeRescue = 4; ///< when pictures take more than twice their time
-
-/// Without a graphics card, where the full resolution is out of reach from the first picture on.
-bool DrawsOnProcessor()
-{
-    const std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-    return renderer.find("llvmpipe") != renderer.npos || renderer.find("softpipe") != renderer.npos;
-}
 
 } // namespace
 
@@ -47,8 +40,8 @@ void RenderThread::Work(SDL_Window* window, void* context, std::unique_ptr<Scene
     SDL_GL_SetSwapInterval(1);
     GraphicsDevice device;
     device.Open(std::move(cells));
-    if (steers && DrawsOnProcessor())
-        scale = 0.625f;
+    if (steers && device.DrawsOnProcessor())
+        scale = 0.625f; // the full resolution is out of reach from the first picture on
     std::unique_lock guard(lock);
     while (true) {
         changed.wait(guard, [&] { return task || ending; });
@@ -130,13 +123,14 @@ void RenderThread::SteerScale(float milliseconds)
 {
     smoothed += (milliseconds - smoothed) * 0.1f;
     ++sinceChange;
-    const float before = scale;
-    if (smoothed > SlowFrame && sinceChange > (smoothed > 2 * SlowFrame ? FramesBeforeRescue : FramesBeforeLower))
-        scale = std::max(scale - ScaleStep, SmallestScale);
-    else if (smoothed < FastFrame && sinceChange > FramesBeforeRaise)
-        scale = std::min(scale + ScaleStep, 1.0f);
-    if (scale != before)
+    // A part of the time is the same at any resolution, so a higher one that fits by its pixels alone always holds.
+    const float steps = std::floor(scale * std::sqrt(GoodFrame / std::max(smoothed, 1.0f)) / ScaleStep);
+    const float fitting = std::clamp(steps * ScaleStep, SmallestScale, 1.0f);
+    const bool isSlow = smoothed > SlowFrame && sinceChange > (smoothed > 2 * SlowFrame ? FramesBeforeRescue : FramesBeforeLower);
+    if (fitting != scale && (isSlow || (fitting > scale && sinceChange > FramesBeforeRaise))) {
+        scale = fitting;
         sinceChange = 0;
+    }
 }
 
 } // namespace Engine
