@@ -11,6 +11,7 @@ namespace {
 
 constexpr uint32_t FirstSize = 1 << 20; ///< vertices, 20 MB: most levels fit
 constexpr int FramesBetweenTidying = 30;
+constexpr uint32_t FirstFlush = 8000; ///< vertices
 
 // Software OpenGL runs both sides of every branch, and reading a lamp's values costs more than using them. So there is a
 // program for each of a few numbers of lamps, and most faces are drawn by one that knows neither glow nor patterns.
@@ -85,6 +86,7 @@ void CellPainter::ReadFrom(uint32_t vertex)
 void CellPainter::DrawQuads(uint32_t first, uint32_t vertices)
 {
     const auto indices = static_cast<GLsizei>(vertices / 4 * 6);
+    drawn += vertices;
     if (canOffset)
         return glDrawElementsBaseVertex(GL_TRIANGLES, indices, GL_UNSIGNED_SHORT, nullptr, static_cast<GLint>(first));
     glBindBuffer(GL_ARRAY_BUFFER, buffer);
@@ -307,6 +309,8 @@ void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame
     glBindVertexArray(layout);
     GetReady(frame, view);
     Pen pen{*this, picture, frame, view};
+    drawn = 0;
+    flushAt = FirstFlush;
     const BatchRange range = picture.views[view];
     for (const bool plain : {true, false})
         for (uint32_t i = range.first; i < range.end; ++i) {
@@ -322,7 +326,18 @@ void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame
                 pen.Take(chunk, false);
                 DrawFaces(special, chunk.facing);
             }
+            GetGoing();
         }
+}
+
+/// Software OpenGL sorts all triangles on this thread before any other core gets a pixel to draw, unless it is told to
+/// begin with what there is. The near faces fill most of the picture: they go first, and the far ones are sorted meanwhile.
+void CellPainter::GetGoing()
+{
+    if (drawn < flushAt || !device->DrawsOnProcessor())
+        return;
+    glFlush();
+    flushAt = drawn * 3;
 }
 
 /// The directions that may face the eye, neighbouring ones in one call.

@@ -51,6 +51,7 @@ private:
     void ReadFrom(uint32_t vertex);
     void DrawQuads(uint32_t first, uint32_t vertices);
     void DrawFaces(const Faces& faces, uint8_t facing);
+    void GetGoing();
     const Program& Make(const ShaderFile& shader, const FrameDescription& frame, int recipe);
     void GetReady(const FrameDescription& frame, int view);
 
@@ -63,6 +64,7 @@ private:
     ShadowMaps shadowMaps;
     bool hasShadows = false;
     int frames = 0;
+    uint32_t drawn = 0, flushAt = 0; ///< vertices of this view
     std::map<const ShaderFile*, Programs> programs;
     std::vector<std::array<Vec4, 3>> lamps; ///< of this frame, as the shader reads them
     std::vector<CellVertex> scratch;
