@@ -171,7 +171,16 @@ TEST(Sound, StreamsAskForSamplesWhetherHeardOrNot)
     EXPECT_GT(Loudness(play, 1).x, 0.05f);
     EXPECT_NEAR(static_cast<float>(asked), 33000, 2500);
     source.Stop();
-    const size_t before = asked;
+    size_t before = asked;
     play.Seconds(0.5f);
+    EXPECT_EQ(asked, before);
+
+    source.loop = true;
+    source.Play();
+    play.Frames(4);
+    EXPECT_GT(asked, before);
+    before = asked;
+    source.Object().DestroyNow(); // what it asks may go with it
+    play.Frame();
     EXPECT_EQ(asked, before);
 }

@@ -65,6 +65,7 @@ public:
 
 protected:
     void Disabled() override;
+    void Destroyed() override { Stop(); } // at once: what fills a stream goes in the same frame
 
 private:
     friend class Soundscape;

@@ -28,7 +28,7 @@ void Guard(std::string_view what, F&& run)
     }
 }
 
-/// Sees every line after it is written; tests listen here. One listener, none to stop.
+/// Sees every line after it is written; tests listen here. One listener, none to stop; it must not log.
 void Listen(std::function<void(Level, std::string_view)> listener);
 int Count(Level level); ///< lines since the program began
 
