@@ -1,6 +1,6 @@
 #pragma once
+#include <cstddef>
 #include <cstdint>
-#include <functional>
 #include <type_traits>
 
 namespace Engine {
@@ -56,8 +56,3 @@ private:
 };
 
 } // namespace Engine
-
-template <>
-struct std::hash<Engine::LifeTicket> {
-    size_t operator()(Engine::LifeTicket t) const { return t.slot * 0x9E3779B97F4A7C15ull + t.generation; }
-};

@@ -139,6 +139,15 @@ struct FrameDescription {
     GuiDrawList gui;
 
     int draws = 0, vertices = 0;       ///< for who looks where the time goes; each part adds its own
+
+    /// For the next picture. The GUI's list is exchanged as a whole.
+    void Clear()
+    {
+        lamps.clear(), views.clear(), batches.clear(), effects.clear();
+        values.clear(), globals.clear(), numbers.clear(), table.clear();
+        meshes.clear(), textures.clear(), goneMeshes.clear(), goneTextures.clear();
+        draws = vertices = 0;
+    }
 };
 
 } // namespace Engine

@@ -55,7 +55,6 @@ void FrameWriter::Begin(FrameDescription& to, const ScenePass* with, uint32_t fo
     cells = with;
     window = forWindow;
     things.clear();
-    frame->table.clear();
     for (const LampDescription& lamp : frame->lamps) { // the first records: things name their lamps by place
         const float width = std::max(lamp.cosInner - lamp.cosOuter, 1e-4f);
         const bool spot = lamp.kind == LampDescription::Kind::Spot;

@@ -56,7 +56,6 @@ void RenderWorld::Close()
 
 void RenderWorld::DescribeLamps(FrameDescription& frame)
 {
-    frame.lamps.clear();
     for (const Light* light : Light::All()) {
         if (!light->IsActive() || light->IsCondemned())
             continue;
@@ -75,7 +74,6 @@ void RenderWorld::DescribeCameras(FrameDescription& frame)
         if (camera->IsActive() && !camera->IsCondemned() && camera->mask != 0)
             cameras.push_back(camera);
     std::sort(cameras.begin(), cameras.end(), [](const Camera* a, const Camera* b) { return std::pair(a->order, a->Number()) < std::pair(b->order, b->Number()); });
-    frame.views.clear();
     for (const Camera* camera : cameras) {
         ViewDescription& view = frame.views.emplace_back();
         view.Aim(camera->Pose().Position(), camera->Pose().Rotation(), camera->Projection());
@@ -111,17 +109,10 @@ void RenderWorld::Describe()
 {
     const double began = Time::Real();
     FrameDescription& frame = thread.Next();
+    frame.Clear();
     frame.size = {App::Width(), App::Height()};
     frame.seconds = Time::Now();
     frame.around = Scenes::Around();
-    frame.batches.clear();
-    frame.effects.clear();
-    frame.values.clear();
-    frame.globals.clear();
-    frame.numbers.clear();
-    frame.meshes.clear();
-    frame.textures.clear();
-    frame.draws = frame.vertices = 0;
     GpuTwin::TakeGone(GpuTwin::Kind::Mesh, frame.goneMeshes);
     GpuTwin::TakeGone(GpuTwin::Kind::Texture, frame.goneTextures);
 
