@@ -61,6 +61,28 @@ TEST(SweptBody, NeverPassesAWallOneCellThick)
     }
 }
 
+TEST(SweptBody, IsNeverThrownByWhatItGrazes)
+{
+    Play play;
+    SceneObject &ball = SceneObject::Create("Ball"), &block = SceneObject::Create("Block");
+    ball.Add<SphereCollider>().Set(Zero, 1);
+    block.Add<BoxCollider>().Set(Zero, Vec3{2});
+    SweptBody& craft = MakeCraft(Zero);
+    Random random(5);
+    for (int i = 0; i < 20000; ++i) {
+        const Quat turn = random.Rotation();
+        SceneObject& grazed = i % 2 ? ball : block;
+        ball.SetActive(i % 2);
+        block.SetActive(!(i % 2));
+        grazed.Pose().SetRotation(turn);
+        const Vec3 start = turn * Vec3{random.Range(-0.9f, 0.9f) * (1 - i % 2), 1 + craft.radius, -0.2f};
+        craft.ResetPose(start, NoTurn);
+        craft.SetVelocity(turn * Vec3{0, 0, 20});
+        PhysicsWorld::The().Step(Time::FixedStep);
+        ASSERT_LT(glm::distance(craft.Position(), start), 20 * Time::FixedStep + 0.01f) << i;
+    }
+}
+
 TEST(SweptBody, SlidesAlongAFlatWallAsIfItHadNoSeams)
 {
     Play play;

@@ -34,9 +34,10 @@ void BallBody::Destroyed()
 
 Collider* BallBody::Travel(Vec3 motion, Collider::Touch& touch, bool pastBodies)
 {
-    const float radius = Reach();
+    const float radius = Reach(), graze = 1e-6f * glm::length(motion); // less than that toward a surface is rounding
     const auto meets = [&](Collider& collider, Vec3 way, Collider::Touch& found) {
-        return IsStoppedBy(collider) && !(pastBodies && collider.Body()) && collider.Sweep(now.position, radius, way, true, found);
+        return IsStoppedBy(collider) && !(pastBodies && collider.Body()) && collider.Sweep(now.position, radius, way, true, found) &&
+               glm::dot(motion, found.normal) < -graze;
     };
     Collider* met = ColliderTree::The().First(Layers(), now.position, radius, motion, touch, meets);
     if (met) // the way ends a little earlier, never aside: another wall may be there
