@@ -1,6 +1,8 @@
 #include "engine/core/Hooks.h"
+#include "engine/core/Random.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
+#include "engine/physics/Collider.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -38,6 +40,57 @@ private:
 };
 
 std::string Told() { return std::exchange(told, {}); }
+
+/// Does anything to any object from within its callbacks, and wants them in their order all the same.
+class Vandal : public Component {
+public:
+    inline static Random dice{1};
+    inline static int deeds = 0; ///< left
+    ~Vandal() override { EXPECT_TRUE(state == New || state == Gone); }
+
+private:
+    void Created() override { Turn(New, Off); }
+    void Enabled() override { Turn(Off, On); }
+    void Started() override { Turn(On, On); }
+    void Update() override { Turn(On, On); }
+    void Disabled() override { Turn(On, Off); }
+    void Destroyed() override { Turn(Off, Gone); }
+
+    enum State { New, Off, On, Gone } state = New;
+    void Turn(State from, State to)
+    {
+        EXPECT_EQ(state, from);
+        state = to;
+        if (deeds-- > 0)
+            Act();
+    }
+    static SceneObject& Any()
+    {
+        static std::array<Ref<SceneObject>, 32> objects;
+        Ref<SceneObject>& place = objects[dice.Range(0, 32)];
+        if (place)
+            return *place;
+        SceneObject& made = SceneObject::Create("Victim");
+        place = made;
+        made.Add<Vandal>();
+        made.Add<BoxCollider>(); // where the first is its end already, too
+        return made;
+    }
+    static void Act()
+    {
+        SceneObject& victim = Any();
+        switch (dice.Range(0, 8)) {
+        case 0: return victim.SetActive(false);
+        case 1: return victim.SetActive(true);
+        case 2: return victim.SetParent(&Any());
+        case 3: return victim.SetParent(nullptr);
+        case 4: return victim.Destroy();
+        case 5: return victim.DestroyNow();
+        case 6: return victim.Get<Vandal>() ? victim.Get<Vandal>()->SetEnabled(dice.Chance(0.5f)) : void();
+        case 7: return victim.Get<Vandal>() ? victim.Get<Vandal>()->Destroy() : void();
+        }
+    }
+};
 
 } // namespace
 
@@ -155,6 +208,20 @@ TEST(Component, IsDestroyedOnceWhateverItsLastCallbackDoes)
     Told();
     root.DestroyNow();
     EXPECT_EQ(Told(), "aD bD aX bX ");
+}
+
+TEST(Component, HearsEverythingInOrderWhateverCallbacksDo)
+{
+    for (int seed = 0; seed < 300 && !HasFailure(); ++seed) {
+        Play play;
+        Vandal::dice.Seed(seed);
+        SceneObject::Create("First").Add<Vandal>();
+        for (int frame = 0; frame < 50; ++frame) {
+            Vandal::deeds = 20;
+            play.Frame();
+        }
+        Vandal::deeds = 0;
+    }
 }
 
 TEST(Component, GoesWithTheCondemnedWhereverItIsMoved)

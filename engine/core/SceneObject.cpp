@@ -26,7 +26,8 @@ SceneObject& SceneObject::Create(std::string name, SceneObject* parent)
     object.name = std::move(name);
     object.parent = parent;
     object.active = !parent || parent->active;
-    object.condemned = parent && parent->condemned;
+    if (parent && parent->condemned)
+        object.Condemn(!parent->switchedOn);
     (parent ? parent->children : Stage::The().roots).push_back(&object);
     return object;
 }
@@ -39,7 +40,7 @@ void SceneObject::SetLayer(int to)
 
 void SceneObject::SetParent(SceneObject* to, bool keepWorldPose)
 {
-    if (to == parent || (to && to->IsUnder(*this)))
+    if (to == parent || (to && to->IsUnder(*this)) || !Ticket().IsAlive())
         return;
     const Vec3 position = pose.Position();
     const Quat rotation = pose.Rotation();
@@ -50,7 +51,7 @@ void SceneObject::SetParent(SceneObject* to, bool keepWorldPose)
     if (condemned)
         Stage::The().doomedObjects.push_back(*this); // its old parent no longer takes it along
     else if (parent && parent->condemned)
-        Condemn();
+        Condemn(!parent->switchedOn);
     pose.Moved();
     if (keepWorldPose) {
         const Vec3 above = parent ? parent->pose.Scale() : Vec3{1};
@@ -76,11 +77,12 @@ void SceneObject::SetActive(bool on)
     Stage::The().RefreshActivity(*this);
 }
 
-void SceneObject::Condemn()
+void SceneObject::Condemn(bool asleep)
 {
     condemned = true;
+    switchedOn = switchedOn && !asleep;
     for (SceneObject* child : children)
-        child->Condemn();
+        child->Condemn(asleep);
 }
 
 void SceneObject::Destroy()

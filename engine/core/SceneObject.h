@@ -83,7 +83,7 @@ private:
     enum class Where { Here, Up, Below };
 
     SceneObject() : pose(*this) {}
-    void Condemn();
+    void Condemn(bool asleep = false); ///< asleep: for good, wherever a last callback may move it
     void Attach(std::unique_ptr<Component> component, ComponentKind& kind);
     void* Search(const ComponentQuery& query, Where where, bool inactiveToo) const;
     void SearchAll(const ComponentQuery& query, bool inactiveToo, const std::function<void(void*)>& found) const;

@@ -186,7 +186,9 @@ void Stage::Bury(std::unique_ptr<Component> component)
 
 void Stage::SayFarewell(Component& component)
 {
-    if (std::exchange(component.created, false)) // once, even where the callback destroys its own object
+    const Ref<Component> self(component);
+    Settle(component); // one that is being switched off may not have heard of it yet
+    if (self && std::exchange(component.created, false)) // once, even where the callback destroys its own object
         Guarded(component, "Destroyed", [&] { component.Destroyed(); });
 }
 
@@ -195,9 +197,7 @@ void Stage::DestroyNow(Component& component)
     const Ref<Component> self(component);
     component.condemned = true;
     component.enabled = false;
-    Settle(component);
-    if (self)
-        SayFarewell(component);
+    SayFarewell(component);
     if (!self)
         return; // its own callback destroyed it
     auto& siblings = component.object->components;
@@ -210,8 +210,7 @@ void Stage::DestroyNow(Component& component)
 void Stage::DestroyNow(SceneObject& object)
 {
     const Ref<SceneObject> self(object);
-    object.Condemn();
-    object.switchedOn = false;
+    object.Condemn(true);
     RefreshActivity(object);
     if (!self)
         return;
@@ -223,15 +222,20 @@ void Stage::DestroyNow(SceneObject& object)
     Dismantle(object);
 }
 
+void Stage::Empty(SceneObject& object)
+{
+    while (!object.children.empty())
+        Dismantle(*object.children.back());
+    while (!object.components.empty())
+        DestroyNow(*object.components.back());
+}
+
 void Stage::Dismantle(SceneObject& object)
 {
     const Ref<SceneObject> self(object);
-    while (self && !object.children.empty())
-        Dismantle(*object.children.back());
-    while (self && !object.components.empty())
-        DestroyNow(*object.components.back());
+    Empty(object);
     if (!self)
-        return;
+        return; // its last callbacks destroyed it
     Unlink(object);
     object.Expire();
     deadObjects.emplace_back(&object);
@@ -268,6 +272,8 @@ bool Stage::EndFrame()
 
 void Stage::Tidy()
 {
+    for (size_t i = 0; i < deadObjects.size(); ++i)
+        Empty(*deadObjects[i]); // whoever was at work on it may have gone on adding
     deadComponents.clear();
     deadObjects.clear();
     for (auto& kind : ComponentKind::All())
