@@ -42,15 +42,15 @@ public:
         return false;
     }
     /// Fires from where it is at what is left of the reactor's rod; true when that was all of it.
-    bool ShootOut(const Gameplay::ReactorCore& core, float seconds)
+    bool ShootOut(const Ref<Gameplay::ReactorCore>& core, float seconds)
     {
-        const auto& column = *core.Object().Get<Voxels::VoxelWorld>();
-        for (float flown = 0; flown < seconds && !core.IsDestroyed; flown += 1.0f / 64) {
-            const Vec3 toRod = LowestOfRod(column) - ship.Pose().Position();
+        const auto isGone = [&] { return !core || core->IsDestroyed; }; // its wreck may go in the frame of the last hit
+        for (float flown = 0; flown < seconds && !isGone(); flown += 1.0f / 64) {
+            const Vec3 toRod = LowestOfRod(*core->Object().Get<Voxels::VoxelWorld>()) - ship.Pose().Position();
             Input::FeedPad(Aim(ship.Pose().DirectionToLocal(Normalised(toRod)), 0, true));
             play.Frame();
         }
-        return core.IsDestroyed;
+        return isGone();
     }
     size_t StuckBefore() const { return stuckBefore; }
 
@@ -127,8 +127,7 @@ TEST(GeneratedCave, CanBePlayedFromEndToEnd)
 
     std::vector<TunnelBuilder::Node> way(cave.nodes.begin(), cave.nodes.begin() + reactorsCavern + 1);
     ASSERT_TRUE(pilot.Fly(way, way.back().r, 240)) << "stuck before node " << pilot.StuckBefore() << " of " << way.size();
-    auto& core = *FindFirst<Gameplay::ReactorCore>();
-    ASSERT_TRUE(pilot.ShootOut(core, 30));
+    ASSERT_TRUE(pilot.ShootOut(FindFirst<Gameplay::ReactorCore>(), 30));
     EXPECT_EQ(mission->CurrentPhase, MissionController::Phase::Escape);
 
     std::reverse(way.begin(), way.end());
