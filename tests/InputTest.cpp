@@ -145,10 +145,14 @@ TEST(Input, ATapOfAFingerBeginsAndEndsInFramesOfItsOwn)
 /// A pad that SDL takes for a real one.
 class PadInput : public testing::Test {
 protected:
-    void SetUp() override
+    static void SetUpTestSuite() // not for each test: the game lets go of its pads only after `TearDown`
     {
         SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
         ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER), 0) << SDL_GetError();
+    }
+    static void TearDownTestSuite() { SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER); }
+    void SetUp() override
+    {
         index = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX, SDL_CONTROLLER_BUTTON_MAX, 0);
         ASSERT_GE(index, 0) << SDL_GetError();
         stick = SDL_JoystickOpen(index);
@@ -158,7 +162,6 @@ protected:
     {
         SDL_JoystickClose(stick);
         SDL_JoystickDetachVirtual(index);
-        SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER);
     }
     void Push(SDL_GameControllerAxis axis, float to)
     {
