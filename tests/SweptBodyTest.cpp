@@ -108,6 +108,23 @@ TEST(SweptBody, SlidesAlongAFlatWallAsIfItHadNoSeams)
     EXPECT_GT(slowest, 18.9f);
 }
 
+TEST(SweptBody, GlidesAlongAnEdgeWithoutAJumpOrAHalt)
+{
+    Play play;
+    MakeCells(SceneObject::Create("Pillar"), {4, 64, 4}, 0.3f, [](Int3) { return true; });
+    SweptBody& craft = MakeCraft(Zero);
+    Random random(5);
+    for (int i = 0; i < 20'000; ++i) {
+        const float angle = random.Range(0.0f, glm::half_pi<float>());
+        const Vec3 away{std::cos(angle), 0, std::sin(angle)}, beside{-away.z, 0, away.x};
+        const Vec3 start = Vec3{1.2f, 8, 1.2f} + away * craft.radius, velocity = Up * 2.0f + beside * random.Range(0.0f, 1e-5f);
+        craft.ResetPose(start, NoTurn);
+        craft.SetVelocity(velocity); // neither toward the edge nor away from it
+        PhysicsWorld::The().Step(Time::FixedStep);
+        ASSERT_LT(glm::distance(craft.Position(), start + velocity * Time::FixedStep), 0.001f) << i;
+    }
+}
+
 TEST(SweptBody, StaysOutOfRoughRockWhileItIsCarved)
 {
     Play play;

@@ -8,6 +8,7 @@ namespace Engine::CellCasts {
 namespace {
 
 constexpr int Size = SolidityGrid::ChunkSize;
+constexpr float Gliding = 1e-6f; ///< share of a way that leads into a cell by rounding alone, when it runs along its edge
 
 /// Goes from cell to cell along a line and reports every change between open and solid. A uniform chunk is crossed in
 /// one stride. `found` answers whether it has seen enough.
@@ -237,7 +238,7 @@ bool Sweep(const SolidityGrid& grid, Vec3 centre, float radius, Vec3 motion, boo
             if (at >= first || (!overlapsToo && at == 0 && SquaredDistance(cell, centre) < radius * radius))
                 return;
             const Vec3 normal = AwayFrom(grid, cell, centre + motion * at);
-            if (glm::dot(normal, motion) >= 0)
+            if (glm::dot(normal, motion) > -Gliding * length)
                 return;
             first = at;
             touch = {at, normal, cell};
