@@ -7,7 +7,7 @@ namespace {
 
 constexpr float BounceFrom = 1;      ///< metres a second; slower touches don't bounce, or it would never lie still
 constexpr int Pushes = 4, Turns = 5; ///< rounds a step; what is left over waits for the next one
-constexpr float LongestPush = 0.5f;  ///< metres a step: out of solid rock it glides, it doesn't jump
+constexpr float LongestPush = 0.5f;  ///< metres a round: out of deep rock it takes several steps
 
 /// The part of a velocity that leads into none of the walls: along one, along the crease of two, or nowhere.
 Vec3 Along(const Vec3* walls, int count, Vec3 velocity)
