@@ -172,7 +172,7 @@ bool FrameWriter::WriteMesh(const Drawable& thing, Vec4* record)
     const Mat4 rows = glm::transpose(*thing.pose);
     record[0] = rows[0], record[1] = rows[1], record[2] = rows[2];
     record[3] = Vec4{-1};
-    if (!thing.material->File()->lit)
+    if (!thing.material->File()->lit || thing.bounds.IsEmpty())
         return false;
     uint16_t lamps[LampsPerThing];
     int found = cells ? cells->LampsAt(thing.bounds, lamps) : -1;
