@@ -40,8 +40,8 @@ Collider* BallBody::Travel(Vec3 motion, Collider::Touch& touch, bool pastBodies)
                glm::dot(motion, found.normal) < -graze;
     };
     Collider* met = ColliderTree::The().First(Layers(), now.position, radius, motion, touch, meets);
-    if (met) // the way ends a little earlier, never aside: another wall may be there. Rounding may turn a flat touch around
-        touch.at = std::max(0.0f, touch.at - Skin / std::abs(glm::dot(motion, touch.normal)));
+    if (met) // the way ends a little earlier, never aside: another wall may be there
+        touch.at = std::max(0.0f, touch.at + Skin / glm::dot(motion, touch.normal));
     now.position += motion * touch.at;
     return met;
 }

@@ -8,7 +8,9 @@ namespace Engine::CellCasts {
 namespace {
 
 constexpr int Size = SolidityGrid::ChunkSize;
-constexpr float Gliding = 1e-6f; ///< share of a way that leads into a cell by rounding alone, when it runs along its edge
+/// Share of a way that leads into a cell by rounding alone, when it runs along its edge. Moving bodies overlook half of it,
+/// but they would overlook the cells behind, too.
+constexpr float Gliding = 2e-6f;
 
 /// Goes from cell to cell along a line and reports every change between open and solid. A uniform chunk is crossed in
 /// one stride. `found` answers whether it has seen enough.
