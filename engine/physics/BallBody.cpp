@@ -34,7 +34,9 @@ void BallBody::Destroyed()
 
 Collider* BallBody::Travel(Vec3 motion, Collider::Touch& touch, bool pastBodies)
 {
-    const float radius = Reach(), graze = 1e-6f * glm::length(motion); // less than that toward a surface is rounding
+    // Less than this toward a surface is rounding. Grids leave out a little more by themselves: a cell that is only grazed
+    // must not hide the ones behind it.
+    const float radius = Reach(), graze = 5e-7f * glm::length(motion);
     const auto meets = [&](Collider& collider, Vec3 way, Collider::Touch& found) {
         return IsStoppedBy(collider) && !(pastBodies && collider.Body()) && collider.Sweep(now.position, radius, way, true, found) &&
                glm::dot(motion, found.normal) < -graze;
