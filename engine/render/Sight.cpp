@@ -14,7 +14,8 @@ void Sight::Look(const AirMap& through, const ViewDescription& view)
 {
     air = &through;
     const Int3 start = air->BlockAt(view.position);
-    all = !air->Contains(start) || air->IsSolid(view.position) || --rest > 0;
+    rest = std::max(rest - 1, 0);
+    all = rest > 0 || !air->Contains(start) || air->IsSolid(view.position);
     if (all)
         return;
     all = !flood.Run(*air, start, Window{}, MostBlocks, [&](Int3 place, int face, const AirBlock::Opening& opening, Window& window) {
