@@ -1,5 +1,5 @@
 #include "engine/core/Scenes.h"
-#include "engine/physics/Collider.h"
+#include "engine/physics/CellCollider.h"
 #include "game/sandbox/SandboxBootstrap.h"
 #include "game/sandbox/TunnelBuilder.h"
 #include "game/voxels/VoxelWorld.h"

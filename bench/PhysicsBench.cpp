@@ -1,6 +1,7 @@
 #include "engine/core/Random.h"
 #include "engine/core/Time.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/CubeBody.h"
+#include "engine/physics/LooseBody.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/Queries.h"
 #include "tests/Cells.h"

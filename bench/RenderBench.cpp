@@ -1,7 +1,7 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Random.h"
 #include "engine/core/Stage.h"
-#include "engine/physics/Collider.h"
+#include "engine/physics/CellCollider.h"
 #include "engine/render/Particles.h"
 #include "engine/render/RenderWorld.h"
 #include "game/fx/KorvaneMaterials.h"

@@ -1,4 +1,5 @@
-#include "engine/physics/Bodies.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/LooseBody.h"
 #include "engine/render/Camera.h"
 #include "game/weapons/Blast.h"
 #include "game/weapons/ComputerCraterSparks.h"

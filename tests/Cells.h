@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Collider.h"
+#include "engine/physics/CellCollider.h"
 
 /// Calls `visit` for every cell of a grid.
 template <class Visit> void EachCell(Engine::Int3 cells, Visit&& visit)

@@ -1,5 +1,5 @@
 #include "engine/core/Random.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/CubeBody.h"
 #include "engine/physics/Queries.h"
 #include "tests/Cells.h"
 #include "tests/Play.h"

@@ -1,4 +1,4 @@
-#include "engine/physics/Bodies.h"
+#include "engine/physics/MovingBody.h"
 #include "engine/render/Renderer.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "tests/Play.h"

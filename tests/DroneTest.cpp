@@ -1,5 +1,5 @@
-#include "engine/physics/Bodies.h"
-#include "engine/physics/Collider.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/LooseBody.h"
 #include "game/fx/DroneDeathFx.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"

@@ -1,6 +1,6 @@
 #include "engine/core/Time.h"
-#include "engine/physics/Bodies.h"
-#include "engine/physics/Collider.h"
+#include "engine/physics/LooseBody.h"
+#include "engine/physics/SphereCollider.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/RenderWorld.h"

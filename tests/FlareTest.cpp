@@ -1,5 +1,6 @@
 #include "engine/core/Time.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/LooseBody.h"
 #include "engine/physics/Queries.h"
 #include "game/flight/Flare.h"
 #include "game/flight/FlareLauncher.h"

@@ -1,7 +1,8 @@
 #include "game/debugtools/FlyCamera.h"
 
 #include "engine/core/Time.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/LooseBody.h"
 #include "game/sandbox/SandboxBootstrap.h"
 #include "game/scenes/Craft.h"
 #include "tests/Cells.h"

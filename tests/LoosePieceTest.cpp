@@ -1,7 +1,11 @@
 #include "engine/core/Random.h"
 #include "engine/core/Time.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/CellCollider.h"
+#include "engine/physics/CubeBody.h"
+#include "engine/physics/LooseBody.h"
 #include "engine/physics/Queries.h"
+#include "engine/physics/SphereCollider.h"
 #include "tests/Cells.h"
 #include "tests/Play.h"
 

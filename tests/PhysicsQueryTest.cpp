@@ -1,7 +1,9 @@
 #include "engine/core/Random.h"
 #include "engine/jobs/Jobs.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/MovingBody.h"
 #include "engine/physics/Queries.h"
+#include "engine/physics/SphereCollider.h"
 #include "tests/Cells.h"
 #include "tests/Play.h"
 

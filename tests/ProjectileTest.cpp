@@ -1,4 +1,5 @@
 #include "engine/core/Time.h"
+#include "engine/physics/SphereCollider.h"
 #include "engine/render/Light.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/fx/FxSystem.h"

@@ -1,4 +1,4 @@
-#include "engine/physics/Collider.h"
+#include "engine/physics/BoxCollider.h"
 #include "engine/render/Renderer.h"
 #include "game/weapons/ArcCaster.h"
 #include "game/weapons/IShotReceiver.h"

@@ -1,7 +1,7 @@
 #include "engine/core/Random.h"
 #include "engine/core/Resources.h"
 #include "engine/core/Scenes.h"
-#include "engine/physics/Collider.h"
+#include "engine/physics/BoxCollider.h"
 #include "engine/render/Particles.h"
 #include "engine/render/RenderWorld.h"
 #include "game/voxels/VoxelWorld.h"

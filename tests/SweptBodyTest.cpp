@@ -1,9 +1,12 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Random.h"
 #include "engine/core/Time.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/LooseBody.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/Queries.h"
+#include "engine/physics/SphereCollider.h"
+#include "engine/physics/SweptBody.h"
 #include "tests/Cells.h"
 #include "tests/Play.h"
 

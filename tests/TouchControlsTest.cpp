@@ -1,5 +1,5 @@
 #include "engine/core/Settings.h"
-#include "engine/physics/Collider.h"
+#include "engine/physics/BoxCollider.h"
 #include "engine/render/Camera.h"
 #include "game/controls/Pad.h"
 #include "game/controls/TouchControls.h"

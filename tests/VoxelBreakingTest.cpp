@@ -1,5 +1,5 @@
 #include "engine/core/Random.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/LooseBody.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/voxels/FragmentGlowFade.h"
 #include "game/voxels/FragmentKillZone.h"

@@ -1,6 +1,8 @@
+#include "engine/physics/BallBody.h"
+
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
 #include "engine/physics/ColliderTree.h"
+#include "engine/physics/SphereCollider.h"
 
 namespace Engine {
 namespace {

@@ -1,4 +1,5 @@
-#include "engine/physics/Collider.h"
+#include "engine/physics/BoxCollider.h"
+
 #include "engine/physics/PieceShape.h"
 #include "engine/physics/RoundedBox.h"
 

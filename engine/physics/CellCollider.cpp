@@ -1,9 +1,10 @@
+#include "engine/physics/CellCollider.h"
+
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
 #include "engine/physics/CellCasts.h"
 #include "engine/physics/CellContacts.h"
-#include "engine/physics/Collider.h"
 #include "engine/physics/ColliderTree.h"
+#include "engine/physics/MovingBody.h"
 #include "engine/physics/PieceShape.h"
 
 #include <bit>

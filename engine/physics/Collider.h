@@ -2,7 +2,6 @@
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
 #include "engine/core/Transform.h"
-#include "engine/physics/SolidityGrid.h"
 
 #include <vector>
 
@@ -90,74 +89,6 @@ private:
     bool stale = false;                 ///< listed for the next query to look at
     Ref<MovingBody> body;               ///< as of the last look
     std::vector<Ref<Collider>> ignored; ///< the other one lists this one too
-};
-
-class BoxCollider : public Collider {
-public:
-    Vec3 Centre() const { return centre; }
-    Vec3 Size() const { return size; }
-    void Set(Vec3 localCentre, Vec3 localSize);
-
-    bool Line(Vec3 origin, Vec3 motion, bool backFaces, Touch& touch) const override;
-    bool Sweep(Vec3 from, float radius, Vec3 motion, bool overlapsToo, Touch& touch) const override;
-    float WayOut(Vec3 from, float radius, Vec3& direction) const override;
-    void Describe(PieceBuilder& piece) const override;
-
-private:
-    void Settle(Vec3 position, Vec3 scale) override;
-
-    Vec3 centre{0}, size{1};
-};
-
-class SphereCollider : public Collider {
-public:
-    Vec3 Centre() const { return centre; }
-    float Radius() const { return radius; }
-    void Set(Vec3 localCentre, float localRadius);
-
-    bool Line(Vec3 origin, Vec3 motion, bool backFaces, Touch& touch) const override;
-    bool Sweep(Vec3 from, float by, Vec3 motion, bool overlapsToo, Touch& touch) const override;
-    float WayOut(Vec3 from, float by, Vec3& direction) const override;
-    void Describe(PieceBuilder& piece) const override;
-
-protected:
-    /// Its radius in the world.
-    virtual float Grown(Vec3 scale) const { return std::abs(radius) * std::max({scale.x, scale.y, scale.z}); }
-
-private:
-    void Settle(Vec3 position, Vec3 scale) override;
-
-    Vec3 centre{0};
-    float radius = 0.5f;
-    float reach = 0.5f; ///< scaled
-};
-
-/// Cells as a collider: the object's origin is the grid's corner. The owner of the cells writes into `Grid` and
-/// then calls `Renewed` with the box of cells that changed; queries see it from then on, and loose pieces that
-/// leaned on it wake up.
-class CellCollider : public Collider {
-public:
-    void Resize(Int3 cells, float cellSize);
-    SolidityGrid& Grid() { return grid; }
-    const SolidityGrid& Grid() const { return grid; }
-    float CellSize() const { return cellSize; }
-    void Renewed(Int3 minCell, Int3 maxCell);
-
-    bool Line(Vec3 origin, Vec3 motion, bool backFaces, Touch& touch) const override;
-    void Lines(Vec3 origin, Vec3 motion, bool backFaces, std::vector<Touch>& touches) const override;
-    bool Sweep(Vec3 centre, float radius, Vec3 motion, bool overlapsToo, Touch& touch) const override;
-    bool Overlaps(Vec3 centre, float radius) const override;
-    float WayOut(Vec3 centre, float radius, Vec3& direction) const override;
-    void Hold(const BallFlight& piece, std::vector<BallContact>& contacts) const override;
-    void Describe(PieceBuilder& piece) const override;
-    int PartAt(Vec3 point) const override;
-
-private:
-    void Settle(Vec3 position, Vec3 scale) override;
-    void DescribeRow(PieceBuilder& piece, Int3 first, int length) const;
-
-    SolidityGrid grid;
-    float cellSize = 0.25f;
 };
 
 } // namespace Engine

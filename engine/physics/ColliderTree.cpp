@@ -1,7 +1,7 @@
 #include "engine/physics/ColliderTree.h"
 
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/MovingBody.h"
 
 namespace Engine {
 namespace {

@@ -1,4 +1,4 @@
-#include "engine/physics/Bodies.h"
+#include "engine/physics/CubeBody.h"
 
 namespace Engine {
 namespace {

@@ -1,5 +1,6 @@
+#include "engine/physics/LooseBody.h"
+
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
 #include "engine/physics/ColliderTree.h"
 #include "engine/physics/LooseSolver.h"
 

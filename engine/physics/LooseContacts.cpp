@@ -1,8 +1,8 @@
 #include "engine/physics/LooseContacts.h"
 
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
 #include "engine/physics/ColliderTree.h"
+#include "engine/physics/LooseBody.h"
 #include "engine/physics/LooseSolver.h"
 
 #include <utility>

@@ -1,6 +1,7 @@
+#include "engine/physics/MovingBody.h"
+
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
-#include "engine/physics/Bodies.h"
 #include "engine/physics/ColliderTree.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/Queries.h"

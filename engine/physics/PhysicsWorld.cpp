@@ -3,6 +3,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Stage.h"
 #include "engine/physics/ColliderTree.h"
+#include "engine/physics/LooseBody.h"
 #include "engine/physics/LooseSolver.h"
 #include "engine/physics/Queries.h"
 

@@ -1,5 +1,6 @@
 #pragma once
-#include "engine/physics/Bodies.h"
+#include "engine/physics/CubeBody.h"
+#include "engine/physics/SweptBody.h"
 
 #include <vector>
 

@@ -1,8 +1,8 @@
 #include "engine/physics/PieceShape.h"
 
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
 #include "engine/physics/ColliderTree.h"
+#include "engine/physics/MovingBody.h"
 
 namespace Engine {
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/physics/Collider.h"
+#include "engine/physics/CellCollider.h"
 
 #include <functional>
 #include <vector>

@@ -1,4 +1,5 @@
-#include "engine/physics/Collider.h"
+#include "engine/physics/SphereCollider.h"
+
 #include "engine/physics/PieceShape.h"
 
 namespace Engine {

@@ -1,5 +1,6 @@
+#include "engine/physics/SweptBody.h"
+
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
 #include "engine/physics/ColliderTree.h"
 
 namespace Engine {

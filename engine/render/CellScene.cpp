@@ -1,7 +1,7 @@
 #include "engine/render/CellScene.h"
 
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/MovingBody.h"
 #include "engine/render/ShaderFile.h"
 
 #include <utility>

@@ -2,7 +2,7 @@
 
 #include "engine/core/Time.h"
 #include "engine/input/Input.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/MovingBody.h"
 #include "engine/physics/Queries.h"
 #include "game/controls/KeyAxis.h"
 #include "game/flight/Attitude.h"

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Collider.h"
+#include "engine/physics/SphereCollider.h"
 #include "game/Korvane.h"
 
 namespace Korvane::DebugTools {

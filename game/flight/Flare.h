@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/SweptBody.h"
 #include "engine/render/Light.h"
 #include "game/Korvane.h"
 

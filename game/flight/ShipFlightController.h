@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/SweptBody.h"
 #include "engine/render/Light.h"
-#include "game/Korvane.h"
 #include "game/audio/ShipEngineAudio.h"
+#include "game/Korvane.h"
 
 namespace Korvane::Flight {
 

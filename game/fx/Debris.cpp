@@ -2,7 +2,7 @@
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/CubeBody.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "game/fx/VoxelDebrisPool.h"

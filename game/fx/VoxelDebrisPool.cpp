@@ -2,6 +2,7 @@
 
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
+#include "engine/physics/CubeBody.h"
 #include "engine/render/Renderer.h"
 #include "game/facility/FacilityEmergency.h"
 #include "game/fx/KorvaneMaterials.h"

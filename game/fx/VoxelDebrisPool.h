@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/Component.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/MovingBody.h"
 #include "game/fx/Debris.h"
 #include "game/voxels/VoxelPalette.h"
 

@@ -3,7 +3,7 @@
 #include "engine/core/Noise.h"
 #include "engine/core/SceneObject.h"
 #include "engine/jobs/Jobs.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/LooseBody.h"
 #include "engine/render/Light.h"
 #include "game/gameplay/enemies/RobotDrone.h"
 #include "game/voxels/FragmentKillZone.h"

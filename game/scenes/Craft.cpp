@@ -1,7 +1,7 @@
 #include "game/scenes/Craft.h"
 
 #include "engine/audio/Sound.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/SweptBody.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "game/debugtools/FlyCamera.h"

@@ -1,6 +1,7 @@
 #include "game/voxels/VoxelWorld.h"
 
 #include "engine/core/SceneObject.h"
+#include "engine/physics/CellCollider.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/CellRenderer.h"
 #include "game/gameplay/collapse/ReactorCore.h"

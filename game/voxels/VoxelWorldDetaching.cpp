@@ -1,6 +1,6 @@
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/LooseBody.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/gameplay/collapse/BigCollapse.h"

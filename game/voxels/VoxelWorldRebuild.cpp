@@ -1,6 +1,6 @@
 #include "engine/core/SceneObject.h"
 #include "engine/jobs/Jobs.h"
-#include "engine/physics/Collider.h"
+#include "engine/physics/CellCollider.h"
 #include "engine/render/CellRenderer.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/voxels/VoxelMeshJob.h"

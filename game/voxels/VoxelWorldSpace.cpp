@@ -1,5 +1,5 @@
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/MovingBody.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
 #include "game/Sane.h"

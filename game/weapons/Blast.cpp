@@ -2,7 +2,7 @@
 
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/MovingBody.h"
 #include "engine/physics/Queries.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"

@@ -3,7 +3,7 @@
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
-#include "engine/physics/Bodies.h"
+#include "engine/physics/MovingBody.h"
 #include "game/fx/FxSystem.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/voxels/VoxelWorld.h"

@@ -3,11 +3,9 @@
 #include "engine/core/Math.h"
 #include "engine/physics/Collider.h"
 
-#include <memory>
+#include <vector>
 
 namespace Engine {
-
-struct LoosePiece;
 
 /// What `Touched` hears: a contact that begins.
 struct Contact {
@@ -110,80 +108,6 @@ private:
         int64_t step;
     };
     std::vector<Felt> touching;
-};
-
-/// A body that is a ball to everything else. Its object needs no collider: queries find the body's own, of its size in
-/// metres whatever the object's scale. They see a new size from its next move on.
-class BallBody : public MovingBody {
-protected:
-    void Created() override;
-    void Destroyed() override;
-
-    virtual float Reach() const = 0;
-    /// Moves until something is in the way: that, or none. `touch` tells how far it came.
-    Collider* Travel(Vec3 motion, Collider::Touch& touch, bool pastBodies = false);
-
-    Ref<Collider> ball;
-
-private:
-    friend class BallCollider;
-};
-
-/// A sphere that sweeps its way: never tunnels, never catches on seams. The craft and its flares.
-class SweptBody : public BallBody {
-public:
-    float radius = 0.45f;
-    float bounce = 0.05f, friction = 0;
-    bool turns = false; ///< false: contacts never turn it
-
-    void SetStepRotation(Quat to); ///< in a fixed step: how it is turned from now on
-
-private:
-    friend class PhysicsWorld;
-    void Step(float seconds);
-    bool PushOut();
-    void Meet(Collider& other, Vec3 normal);
-    void FeelTriggers();
-    float Reach() const override { return radius; }
-    Vec3 SpinBy(Vec3 turningPush) const override;
-};
-
-/// A small cube of debris: bounces, slides, lies down and falls asleep. Cheap enough for hundreds, so its contacts are
-/// not told.
-class CubeBody : public BallBody {
-public:
-    float size = 0.25f; ///< edge, metres
-    float bounce = 0.35f, friction = 0.45f;
-
-private:
-    friend class PhysicsWorld;
-    void Step(float seconds);
-    float Reach() const override { return size * 0.5f; }
-    Vec3 SpinBy(Vec3 turningPush) const override;
-};
-
-/// A loose piece: everything solid on its object and below moves as one. Cells of several sizes and plain boxes may
-/// lie together; mass and its centre follow what is left after a carve. A kinematic one is a drone's or lift's body.
-class LooseBody : public MovingBody {
-public:
-    LooseBody();
-    ~LooseBody() override;
-    void ShapeChanged() override;
-
-private:
-    friend class LooseSolver;
-    friend class LooseContacts;
-
-    LoosePiece& Piece() const;
-    Vec3 LocalCentre() const override;
-    float DistanceTo(Vec3 point) const override;
-    Vec3 SpinBy(Vec3 turningPush) const override;
-    /// Where it touches the shapes of another body, or of the level.
-    void FindContacts(const LooseBody* with, float seconds, std::vector<BallContact>& contacts);
-    void Approach(const Collider& collider, BallFlight flight, std::vector<BallContact>& contacts) const;
-    void FeelTrigger(Collider& trigger, const BallFlight& flight);
-
-    std::unique_ptr<LoosePiece> piece; ///< the solver's side
 };
 
 } // namespace Engine

@@ -1,0 +1,25 @@
+#pragma once
+#include "engine/physics/BallBody.h"
+
+namespace Engine {
+
+/// A sphere that sweeps its way: never tunnels, never catches on seams. The craft and its flares.
+class SweptBody : public BallBody {
+public:
+    float radius = 0.45f;
+    float bounce = 0.05f, friction = 0;
+    bool turns = false; ///< false: contacts never turn it
+
+    void SetStepRotation(Quat to); ///< in a fixed step: how it is turned from now on
+
+private:
+    friend class PhysicsWorld;
+    void Step(float seconds);
+    bool PushOut();
+    void Meet(Collider& other, Vec3 normal);
+    void FeelTriggers();
+    float Reach() const override { return radius; }
+    Vec3 SpinBy(Vec3 turningPush) const override;
+};
+
+} // namespace Engine
