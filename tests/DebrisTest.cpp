@@ -1,5 +1,5 @@
 #include "engine/physics/MovingBody.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "tests/Play.h"
 

@@ -1,5 +1,5 @@
 #include "engine/core/Time.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/LineRenderer.h"
 #include "game/gameplay/campaign/PlayerVitals.h"
 #include "game/scenes/Craft.h"
 #include "game/weapons/BoltProjectile.h"

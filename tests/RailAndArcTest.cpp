@@ -1,5 +1,5 @@
 #include "engine/physics/BoxCollider.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/LineRenderer.h"
 #include "game/weapons/ArcCaster.h"
 #include "game/weapons/IShotReceiver.h"
 #include "game/weapons/RailDriver.h"

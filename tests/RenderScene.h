@@ -2,7 +2,8 @@
 #include "engine/core/SceneObject.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/LineRenderer.h"
+#include "engine/render/MeshRenderer.h"
 
 /// A dark hall of boxes with lamps, a few beams, sparks and smoke: what the tests and benchmarks of drawing look at.
 struct RenderScene {

@@ -3,7 +3,7 @@
 #include "engine/core/Time.h"
 #include "engine/physics/Queries.h"
 #include "engine/physics/SweptBody.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/flight/Flare.h"
 #include "game/fx/FxSystem.h"

@@ -1,7 +1,7 @@
 #include "game/fx/BeamVisual.h"
 
 #include "engine/core/SceneObject.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/LineRenderer.h"
 #include "game/fx/KorvaneMaterials.h"
 
 namespace Korvane::FX {

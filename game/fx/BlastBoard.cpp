@@ -3,7 +3,7 @@
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/fx/FlashPopFx.h"
 #include "game/fx/KorvaneMaterials.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/fx/KorvaneMaterials.h"
 
 namespace Korvane::FX {

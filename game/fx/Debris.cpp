@@ -4,7 +4,7 @@
 #include "engine/core/Time.h"
 #include "engine/physics/CubeBody.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/voxels/FragmentGlowFade.h"
 #include "game/weapons/GuidedMissileView.h"

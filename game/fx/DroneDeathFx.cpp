@@ -5,7 +5,7 @@
 #include "engine/core/Time.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/facility/PowerFluctuations.h"
 #include "game/fx/Debris.h"
 #include "game/voxels/FragmentGlowFade.h"

@@ -4,7 +4,7 @@
 #include "engine/core/Time.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/weapons/GuidedMissileView.h"
 

@@ -1,7 +1,7 @@
 #include "game/fx/GodRayVolume.h"
 
 #include "engine/core/SceneObject.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/fx/KorvaneMaterials.h"
 
 namespace Korvane::FX {

@@ -3,7 +3,7 @@
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/physics/CubeBody.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/facility/FacilityEmergency.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/voxels/KorvaneLayers.h"

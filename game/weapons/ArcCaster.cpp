@@ -3,7 +3,7 @@
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/LineRenderer.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/KorvaneMaterials.h"

@@ -1,21 +1,9 @@
-#include "engine/render/Renderer.h"
+#include "engine/render/LineRenderer.h"
 
 #include "engine/core/SceneObject.h"
 #include "engine/render/FrameWriter.h"
 
 namespace Engine {
-
-Bounds MeshRenderer::WorldBounds() const { return mesh ? mesh->LocalBounds().Transformed(Pose().ToWorld()) : Bounds{}; }
-
-void MeshRenderer::Describe(FrameWriter& writer)
-{
-    if (!mesh || mesh->IndexCount() == 0)
-        return;
-    writer.Add({.material = material.get(), .overrides = &overrides, .bounds = WorldBounds(), .layer = Object().Layer(), .order = order, .casts = castsShadows,
-                .mesh = mesh.get(), .pose = &Pose().ToWorld()});
-}
-
-// ---- Lines ----------------------------------------------------------------------------------------------------------
 
 Vec3 LineRenderer::Point(size_t i) const { return inWorld ? points[i] : Pose().PointToWorld(points[i]); }
 
