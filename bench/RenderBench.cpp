@@ -2,7 +2,7 @@
 #include "engine/core/Random.h"
 #include "engine/core/Stage.h"
 #include "engine/physics/CellCollider.h"
-#include "engine/render/Particles.h"
+#include "engine/render/ParticleSystem.h"
 #include "engine/render/RenderWorld.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "tests/Play.h"

@@ -2,7 +2,7 @@
 #include "engine/core/Resources.h"
 #include "engine/core/Scenes.h"
 #include "engine/physics/BoxCollider.h"
-#include "engine/render/Particles.h"
+#include "engine/render/ParticleSystem.h"
 #include "engine/render/RenderWorld.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"

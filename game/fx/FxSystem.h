@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/Component.h"
-#include "engine/render/Particles.h"
+#include "engine/render/ParticleSystem.h"
 #include "game/Korvane.h"
 
 #include <vector>

@@ -1,4 +1,4 @@
-#include "engine/render/Particles.h"
+#include "engine/render/ParticleSystem.h"
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
