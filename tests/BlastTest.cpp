@@ -110,6 +110,21 @@ TEST(Blast, AMegaMissileBreaksDronesInClearView)
     EXPECT_EQ(lost(away), 0);
 }
 
+TEST(Blast, TheCuttersBeamEndsOnWhatItCannotCut)
+{
+    Play play;
+    const auto bore = [] { return Blast::Bore(Zero, Forward, 18, 4, 0.65f, 4); };
+    EXPECT_FALSE(bore().hitNonCarvable) << "open air";
+    WallAt(9, 12, VoxelType::Bedrock);
+    {
+        const Ref<SceneObject> rock = WallAt(5, 4).Object();
+        EXPECT_FALSE(bore().hitNonCarvable);
+        rock->DestroyNow();
+    }
+    EXPECT_TRUE(bore().hitNonCarvable);
+    EXPECT_NEAR(bore().endPoint.z, 9, 0.11f);
+}
+
 TEST(Blast, AShotComputerSparksOnInOnePlaceForOneCrater)
 {
     Play play;

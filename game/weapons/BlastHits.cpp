@@ -282,8 +282,7 @@ Blast::Bored Blast::Bore(Vec3 origin, Vec3 dir, float maxRange, float maxSolidDe
         const auto* world = Owner<VoxelWorld>(hit);
         return !world || world->IsCombatTarget();
     });
-    const bool blocked = blocking != hits.end();
-    if (blocked) {
+    if (blocking != hits.end()) {
         range = blocking->distance;
         if (!Owner<VoxelWorld>(*blocking))
             VoxelWorld::NotifyBlastAt(blocking->point, blocking->point, radius);
@@ -296,13 +295,16 @@ Blast::Bored Blast::Bore(Vec3 origin, Vec3 dir, float maxRange, float maxSolidDe
     Bored bored;
     bored.endPoint = origin + dir * std::min(reach, range);
     bored.firstEntry = stretches.empty() ? bored.endPoint : origin + dir * stretches.front().x;
-    bored.hitNonCarvable = blocked && stretches.empty();
     const Drill drill{
         .radius = radius, .sparesBodies = true, .recorded = 120, .debris = debrisBudget, .debrisSpeed = {3, 8}, .shown = 2};
     bored.carved = DrillThrough(origin, dir, stretches, drill, [&](FxSystem& fx, Vec3 in, Vec3 out) {
         fx.Sparks(in, -dir, 14, WeaponPalette::Spark, 4, 14, 0.85f);
         fx.Sparks(out, dir, 6, WeaponPalette::Molten, 2, 6, 0.65f);
     });
+    if (bored.carved == 0 && !hits.empty()) { // then it glows and rings on the surface, not somewhere inside
+        bored.hitNonCarvable = true;
+        bored.endPoint = bored.firstEntry;
+    }
     return bored;
 }
 
