@@ -121,7 +121,8 @@ void RenderThread::Show(GraphicsDevice& device, SDL_Window* window, const FrameD
 
 void RenderThread::SteerScale(float milliseconds)
 {
-    smoothed += (milliseconds - smoothed) * 0.1f;
+    // A lone halt, while a program is compiled or a level taken in, says nothing about the resolution.
+    smoothed += (std::min(milliseconds, 3 * SlowFrame) - smoothed) * 0.1f;
     ++sinceChange;
     // A part of the time is the same at any resolution, so a higher one that fits by its pixels alone always holds.
     const float steps = std::floor(scale * std::sqrt(GoodFrame / std::max(smoothed, 1.0f)) / ScaleStep);
