@@ -1,4 +1,6 @@
 #include "engine/core/Random.h"
+#include "game/fx/FxSystem.h"
+#include "game/sandbox/CaveFormations.h"
 #include "game/sandbox/CrystalCluster.h"
 #include "game/sandbox/SandboxBuilder.h"
 #include "game/sandbox/TunnelBuilder.h"
@@ -102,19 +104,22 @@ TEST(BlastRange, HoldsWhatIsToBeShot)
     EXPECT_EQ(terrain.Get(terrain.WorldToVoxel({-0.1f, 1, 16.2f})), VoxelType::ReinforcedMetal) << "the grate in the wall";
 }
 
-TEST(Crystals, BurstOnceALittleIsBrokenOff)
+TEST(Crystals, BurstWithSparksWhetherALittleIsBrokenOffOrAllAtOnce)
 {
+    constexpr int Sparks = 140;
     Play play;
+    const auto& effects = SceneObject::Create("Effects").Add<FX::FxSystem>();
     SceneObject& root = SceneObject::Create("Level");
-    TunnelBuilder::BuildAll(root, 1);
-    auto* cluster = root.GetInChildren<CrystalCluster>();
-    ASSERT_TRUE(cluster);
-    Ref<CrystalCluster> crystals(cluster);
-    play.Frames(2);
-    EXPECT_TRUE(crystals);
-    auto& world = *cluster->Object().Get<VoxelWorld>();
-    const Vec3 middle = cluster->Pose().PointToWorld({1.75f, 1, 1.75f});
-    world.CarveSphere(middle, 0.5f);
-    play.Frames(2);
-    EXPECT_FALSE(crystals);
+    CaveRandom dice(1, 1);
+    for (const float hole : {0.5f, 4.0f}) {
+        VoxelWorld& world = CaveFormations::Crystals(root, Zero, Up, VoxelType::CrystalCyan, dice);
+        const Ref<CrystalCluster> crystals(world.Object().Get<CrystalCluster>());
+        play.Frames(2);
+        EXPECT_TRUE(crystals);
+        const int before = effects.SparkCount();
+        world.CarveSphere({0, 0.5f, 0}, hole);
+        play.Frame();
+        EXPECT_FALSE(crystals) << hole;
+        EXPECT_EQ(effects.SparkCount(), before + Sparks) << hole;
+    }
 }

@@ -34,11 +34,17 @@ void CrystalCluster::Update()
         Shatter();
 }
 
+/// A missile takes a cluster whole: the world goes with its last cell, before another frame could see it broken.
+void CrystalCluster::Disabled()
+{
+    if (world && world->IsInitialized() && world->SolidCount <= 0)
+        Burst();
+}
+
 void CrystalCluster::Shatter()
 {
-    const Vec3 up = Pose().Up(), centre = Pose().PointToWorld(Vec3(world->Dims) * (world->VoxelSize() / 2));
-    KorvaneAudio::PlayAt(SoundId::CrystalShatter, centre);
-
+    Burst();
+    const Vec3 up = Pose().Up(), centre = Centre();
     Random& dice = EffectRandom();
     if (FX::VoxelDebrisPool* debris = FX::VoxelDebrisPool::Instance()) {
         const float keep = std::min(1.0f, static_cast<float>(maxShards) / static_cast<float>(std::max(world->SolidCount, 1)));
@@ -52,15 +58,23 @@ void CrystalCluster::Shatter()
             debris->Spawn(place, direction * dice.Range(4.0f, 12.0f) + dice.InUnitSphere() * 2.0f, dice.InUnitSphere() * 18.0f, type, world->VoxelSize(), 0);
         }
     }
+    Object().SetActive(false);
+    world->ReleaseNative();
+    Object().Destroy();
+}
+
+Vec3 CrystalCluster::Centre() const { return Pose().PointToWorld(Vec3(world->Dims) * (world->VoxelSize() / 2)); }
+
+void CrystalCluster::Burst() const
+{
+    const Vec3 up = Pose().Up(), centre = Centre();
+    KorvaneAudio::PlayAt(SoundId::CrystalShatter, centre);
     if (FX::FxSystem* effects = FX::FxSystem::Instance()) {
         const Color color(Vec3(glow) / std::max({glow.r, glow.g, glow.b, 0.01f}), 1);
         effects->Flash(centre, color, 30, 11, 0.45f);
         effects->Sparks(centre, up, 110, color, 3, 15, 1.4f);
         effects->Sparks(centre, up, 30, Weapons::WeaponPalette::Spark, 4, 18, 1.2f);
     }
-    Object().SetActive(false);
-    world->ReleaseNative();
-    Object().Destroy();
 }
 
 } // namespace Korvane::Sandbox

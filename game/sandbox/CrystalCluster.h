@@ -16,8 +16,11 @@ public:
 protected:
     void Started() override;
     void Update() override;
+    void Disabled() override;
 
 private:
+    Vec3 Centre() const;
+    void Burst() const; ///< all one hears and sees of it but the shards
     Ref<Voxels::VoxelWorld> world;
     int initialSolid = 1;
     Color glow{1};
