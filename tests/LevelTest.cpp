@@ -191,6 +191,18 @@ TEST(Level, ARestartedCampaignLevelIsTheOneFoundOnComingBack)
     EXPECT_EQ(level.Boot().Seed(), seed);
 }
 
+TEST(Level, ADamagedPilotIsStillDamagedInTheNextScene)
+{
+    Level level("CampaignFacility");
+    level.Pilot().TakeDamage(60, Zero);
+    level.Pilot().TakeDamage(90, Zero); // 50 of them through the shield
+    CampaignRunState::Instance()->SnapshotFromPlayer(&level.Pilot().Object());
+    level.Enter("CampaignHub");
+    EXPECT_EQ(level.Pilot().Hull, 220);
+    ASSERT_EQ(level.Pilot().Hits.size(), 1u); // the shield keeps no scars
+    EXPECT_TRUE(level.Pilot().Hits[0].hull);
+}
+
 TEST(Level, APendingSpawnPointPlacesThePilot)
 {
     Level level("CampaignHive");

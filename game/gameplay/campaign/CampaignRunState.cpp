@@ -93,6 +93,7 @@ void CampaignRunState::ResetAll()
     completedSectors.clear();
     dronesLost = 0;
     arsenal.Clear();
+    hullHits.clear();
     generatedPlanet = 0;
     pendingSpawnId.clear();
     hasCheckpoint = hasVitalsSnapshot = false;
@@ -122,6 +123,8 @@ void CampaignRunState::SnapshotFromPlayer(SceneObject* player)
     if (const auto* vitals = player->Get<PlayerVitals>()) {
         hull = vitals->Hull;
         shield = vitals->Shield;
+        hullHits.clear();
+        std::ranges::copy_if(vitals->Hits, std::back_inserter(hullHits), &HitMark::hull);
     }
     if (const auto* weapon = player->GetInChildren<Weapons::LaserWeapon>(true)) {
         missiles = weapon->Missiles;
@@ -134,8 +137,10 @@ void CampaignRunState::ApplyToPlayer(SceneObject* player)
 {
     if (!player || !hasVitalsSnapshot)
         return;
-    if (auto* vitals = player->Get<PlayerVitals>())
+    if (auto* vitals = player->Get<PlayerVitals>()) {
         vitals->SetVitals(hull, shield);
+        vitals->Hits = hullHits;
+    }
     if (auto* weapon = player->GetInChildren<Weapons::LaserWeapon>(true))
         weapon->SetMissilesAndMode(missiles, weaponMode);
 }

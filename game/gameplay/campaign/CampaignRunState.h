@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
+#include "game/gameplay/campaign/PlayerVitals.h"
 #include "game/Korvane.h"
 #include "game/weapons/Arsenal.h"
 
@@ -32,6 +33,7 @@ public:
 
     bool hasVitalsSnapshot = false;
     float hull = 270, shield = 100;
+    std::vector<HitMark> hullHits; ///< scars of the hull, which no shield mends
     int missiles = FreshMissiles, weaponMode = 1;
 
     std::string LastBanner;
