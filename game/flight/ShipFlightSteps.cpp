@@ -46,7 +46,7 @@ ShipFlightController::Steering ShipFlightController::ReadSteering()
         pad = Pad::State();
         steering.thrust = {KeyAxis(Key::D, Key::A), KeyAxis(Key::E, Key::Q), KeyAxis(Key::W, Key::S)};
         const float pitch = KeyAxis(Key::Numpad8, Key::Numpad2);
-        const float roll = std::clamp(KeyAxis(Key::Numpad7, Key::Numpad9) + KeyAxis(Key::Z, Key::X), -1.0f, 1.0f);
+        const float roll = (Input::Held(Key::Numpad7) || Input::Held(Key::Z)) - (Input::Held(Key::Numpad9) || Input::Held(Key::X));
         steering.turn = {invertNumpadPitch ? -pitch : pitch, KeyAxis(Key::Numpad6, Key::Numpad4), roll};
         steering.boost = Input::Held(Key::LeftShift);
         steering.level = Input::Held(Key::Numpad5);
@@ -95,12 +95,10 @@ void ShipFlightController::Turn(const Steering& steering, float seconds)
 
 void ShipFlightController::LevelOut(const Steering& steering, float seconds)
 {
-    float rate = 0;
-    if (steering.level)
-        rate = autoLevelRate;
-    else if (IdleAutoLevelDue(steering.turn.z, seconds))
-        rate = releaseLevelRate * LevelStrength();
-    if (rate > 0 && Attitude::Level(orientation, rate, seconds))
+    if (!steering.level && !IdleAutoLevelDue(steering.turn.z, seconds))
+        return;
+    const float rate = steering.level ? autoLevelRate : releaseLevelRate * LevelStrength();
+    if (Attitude::Level(orientation, rate, seconds))
         turnRate.z = 0;
 }
 
