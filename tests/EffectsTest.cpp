@@ -260,6 +260,26 @@ TEST(SoftThings, ShowBeforeAWallAndNotBehindIt)
     EXPECT_TRUE(play.Complaints().empty());
 }
 
+TEST(SoftThings, ShaftsOfLightLeaveNoHolesInThePicture)
+{
+    Play play(true);
+    RenderScene scene;
+    scene.Box({0, -6, 0}, {40, 1, 40}, {0, 0, 0, 1}, {0.2f, 0.2f, 0.2f, 1});
+    scene.camera.Pose().SetRotation(Euler(80, 0, 0));
+    const auto brightness = [&] {
+        play.Frame();
+        const Picture picture = RenderWorld::The().Capture();
+        return static_cast<int>(picture.At(picture.size.x / 2, picture.size.y / 2)[1]);
+    };
+    const int ground = brightness();
+    SceneObject& shafts = SceneObject::Create("Shafts");
+    GodRayVolume::Create(shafts, {0, -100, 0}, {90, 90}, Down, 3, 0, White, 1, 0).SetGlow(1.2f);
+    EXPECT_EQ(brightness(), ground) << "far below the ground";
+    for (const Vec3 way : {Zero, Forward})
+        GodRayVolume::Create(shafts, {0, -3, 0}, {4, 4}, way, 10, 0, White, 1, 0);
+    EXPECT_NEAR(brightness(), ground, 2) << "without any height";
+}
+
 TEST(KeyLight, ShowsItsConeAsBrightAsItsLampBurns)
 {
     Play play(true);

@@ -9,6 +9,7 @@ namespace Korvane::FX {
 namespace {
 
 constexpr float Faintest = 0.005f;
+constexpr float Flattest = 0.001f; ///< metres that a shaft goes down or up, by which its shader divides
 
 /// One face for each side of the opening, and a lid on either end, since the light is painted on the far walls of what the
 /// eye looks through. `rim` lies in the plane of the opening, about its centre.
@@ -87,7 +88,7 @@ GodRayVolume& GodRayVolume::Make(SceneObject& parent, std::string name, Vec3 ope
     for (const Vec3 corner : rim)
         opening.Add(corner);
     volume.material->Set("_Opening", Vec4(openingCenter, spread));
-    volume.material->Set("_Run", run);
+    volume.material->Set("_Run", Vec3(run.x, std::abs(run.y) > Flattest ? run.y : -Flattest, run.z));
     volume.material->Set("_HalfX", opening.HalfSize().x);
     volume.material->Set("_HalfZ", opening.HalfSize().z);
     volume.material->Set("_Round", rim.size() == 4 ? 0 : 1);

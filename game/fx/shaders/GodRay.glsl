@@ -50,6 +50,8 @@ vec4 Fragment()
     Cut(stretch, wide - off.y, wideBy - offBy.y);
     Cut(stretch, wide + off.y, wideBy + offBy.y);
     stretch.y = min(stretch.y, Ahead(texelFetch(SceneDepth, ivec2(gl_FragCoord.xy) * 2, 0).r) / dot(ray, EyeForward.xyz));
+    if (stretch.y <= stretch.x) // nothing of it is seen, and far outside of it the sums below overflow
+        return vec4(0.0);
 
     float each = (stretch.y - stretch.x) / Steps, light = 0.0;
     float at = stretch.x + each * fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
@@ -61,6 +63,6 @@ vec4 Fragment()
         float thick = mix(inside.x * inside.y, max(inside.x + inside.y - 1.0, 0.0), _Round);
         light += thick * left * left * (1.0 - _Streaks * streak + _Glow * exp2(depth * -12.0));
     }
-    return vec4(_Color.rgb * (_Intensity * light * max(each, 0.0) / (_HalfX + _HalfZ)), _Color.a);
+    return vec4(_Color.rgb * (_Intensity * light * each / (_HalfX + _HalfZ)), _Color.a);
 }
 #endif
