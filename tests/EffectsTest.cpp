@@ -304,6 +304,13 @@ TEST(KeyLight, ShowsItsConeAsBrightAsItsLampBurns)
     key.density = 0.1f;
     const int full = brightness();
     EXPECT_GT(full, dark + 20);
+    MeshRenderer& lid = scene.Box({0, 7, 10}, {9, 0.2f, 9}, {0, 0, 0, 1});
+    EXPECT_GE(brightness(), full);
+    lamp->shadows = true;
+    EXPECT_LT(brightness(), dark + 5) << "nor does it shine through what is solid";
+    lid.Object().DestroyNow();
+    EXPECT_EQ(brightness(), full);
+
     lamp->Dim("collapse", 0.5f);
     EXPECT_FLOAT_EQ(key.Radiance(key.BaseIntensity()).g, key.intensity / 2);
     EXPECT_LT(brightness(), full);

@@ -38,6 +38,7 @@ Mat4 SunProjection(float reach)
 void ShadowPlan::Describe(FrameDescription& frame, CellPicture& picture)
 {
     Assign(frame);
+    Publish();
     if (std::none_of(maps.begin(), maps.end(), [](const Map& map) { return map.lamp != 0; })) {
         changes.clear();
         casters.clear();
@@ -70,6 +71,19 @@ void ShadowPlan::Describe(FrameDescription& frame, CellPicture& picture)
         frame.views.insert(frame.views.begin() + picture.shadows[i].view, view);
         map.stale = {};
     }
+}
+
+void ShadowPlan::Publish() const
+{
+    Vec4 lamps{0};
+    std::vector<Vec4> views;
+    for (size_t i = 0; i < maps.size(); ++i) {
+        lamps[static_cast<int>(i)] = static_cast<float>(maps[i].lamp);
+        for (int column = 0; column < 4; ++column)
+            views.push_back(maps[i].view.viewProjection[column]);
+    }
+    ShaderGlobals().Set("ShadowLamps", lamps);
+    ShaderGlobals().Set("ShadowViews", std::move(views));
 }
 
 void ShadowPlan::Assign(const FrameDescription& frame)

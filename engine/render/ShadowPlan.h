@@ -36,6 +36,9 @@ private:
     };
 
     void Assign(const FrameDescription& frame);
+    /// For effects that look into the sampler `ShadowMaps` themselves: the number of each layer's lamp as `ShadowLamps`, the
+    /// ways from the world into the layers as `ShadowViews`.
+    void Publish() const;
     void AimSpot(Map& map, const LampDescription& lamp);
     void AimSun(const LampDescription& lamp, Vec3 eye);
     void Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& projection, float widest);

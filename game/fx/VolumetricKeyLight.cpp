@@ -47,8 +47,7 @@ Color VolumetricKeyLight::Radiance(float baseIntensityRef) const
     if (!light)
         return {0, 0, 0, 1};
     const float dimmed = baseIntensityRef > 0 ? light->ShownIntensity() / baseIntensityRef : 1;
-    const Color shown = light->ShownColor() * tint * dimmed;
-    return {Vec3(shown) * intensity, shown.a};
+    return light->ShownColor() * tint * (dimmed * intensity);
 }
 
 void VolumetricKeyLight::BeforeRender()
@@ -76,7 +75,7 @@ void VolumetricKeyLight::Describe(Material& look)
     look.Set("_VKL_Cone", Vec4(std::cos(outer), std::cos(inner), 0, 0));
     look.Set("_VKL_Color", Color(Light::Linear(Radiance(BaseIntensity())), 1));
     look.Set("_VKL_Params", Vec4(density, extinction, anisotropy, std::max(falloffDistance, 1.0f)));
-    look.Set("_VKL_Params2", Vec4(heightGradient, maxDistance, std::clamp(steps, FewestSteps, MostSteps), 0));
+    look.Set("_VKL_Params2", Vec4(heightGradient, maxDistance, std::clamp(steps, FewestSteps, MostSteps), light->Number())); // which finds its shadows
     look.Set("_VKL_Dust", Vec4(dustAmount, dustScale, dustSpeed, debugView));
 }
 

@@ -1,4 +1,5 @@
 //: queue additive
+//: when ShadowLamps SHADOWS
 //: value _VKL_LightPos 0 0 0 1
 //: value _VKL_LightDir 0 -1 0 0
 //: value _VKL_Cone 0 1 0 0
@@ -35,6 +36,35 @@ float Dust(vec3 at)
     return 1.0 + _VKL_Dust.x * (wave.x + wave.y * wave.z);
 }
 
+#ifdef SHADOWS
+uniform highp sampler2DArrayShadow ShadowMaps;
+uniform vec4 ShadowLamps; // whose shadows each layer holds
+uniform mat4 ShadowViews[3];
+
+// The layer of this lamp; where the eye lies on it, and how far one goes there with each metre along the ray.
+float Layer = -1.0;
+vec4 OnMap, OnMapBy;
+
+void FindShadows(vec3 ray)
+{
+    for (int i = 0; i < 3; ++i)
+        if (ShadowLamps[i] == _VKL_Params2.w) {
+            Layer = float(i);
+            OnMap = ShadowViews[i] * vec4(Eye.xyz, 1.0);
+            OnMapBy = ShadowViews[i] * vec4(ray, 0.0);
+        }
+}
+
+float InLight(float at)
+{
+    vec4 place = OnMap + OnMapBy * at;
+    return Layer < 0.0 ? 1.0 : texture(ShadowMaps, vec4(place.xy / place.w * 0.5 + 0.5, Layer, place.z / place.w));
+}
+#else
+#define FindShadows(ray)
+#define InLight(at) 1.0
+#endif
+
 vec4 Fragment()
 {
     vec3 ray = normalize(Place - Eye.xyz), from = Eye.xyz - _VKL_LightPos.xyz;
@@ -43,6 +73,7 @@ vec4 Fragment()
     stretch = vec2(max(stretch.x, 0.0), min(stretch.y, min(solid, _VKL_Params2.y)));
     if (stretch.y <= stretch.x)
         return vec4(0.0);
+    FindShadows(ray);
 
     float steps = clamp(ceil((stretch.y - stretch.x) * _VKL_Params2.z / _VKL_Params2.y), 8.0, _VKL_Params2.z), each = (stretch.y - stretch.x) / steps;
     float at = stretch.x + each * fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
@@ -52,7 +83,7 @@ vec4 Fragment()
         float far = length(place), into = dot(place, _VKL_LightDir.xyz) / far, toward = -dot(place, ray) / far;
         float cone = smoothstep(_VKL_Cone.x, _VKL_Cone.y, into), range = max(1.0 - far * far / (_VKL_LightPos.w * _VKL_LightPos.w), 0.0);
         float side = inversesqrt(max(1.0 + g * g - 2.0 * g * toward, 0.01)), dimmed = _VKL_Params2.x * place.y + far / _VKL_Params.w + at * _VKL_Params.x * _VKL_Params.y;
-        light += cone * range * side * side * side * exp2(dimmed * -1.4427) * Dust(place + _VKL_LightPos.xyz);
+        light += InLight(at) * cone * range * side * side * side * exp2(dimmed * -1.4427) * Dust(place + _VKL_LightPos.xyz);
     }
     return vec4(_VKL_Dust.w > 0.5 ? vec3(steps / 96.0) : _VKL_Color.rgb * (light * each * _VKL_Params.x * (1.0 - g * g)), 1.0);
 }
