@@ -35,7 +35,7 @@ void ParticleSystem::Clear()
 /// A gentle swirl without sources or sinks, so that smoke neither gathers nor parts.
 Vec3 ParticleSystem::Wandering(Vec3 place) const
 {
-    const Vec3 p = place * (noiseScale * 6) + Time::Now() * 0.7f;
+    const Vec3 p = (place * noiseScale + Time::Now() * 0.25f) * 6.0f;
     return (Vec3{std::sin(p.y) + std::sin(p.z * 2.1f), std::sin(p.z) + std::sin(p.x * 2.3f), std::sin(p.x) + std::sin(p.y * 1.9f)}) * (noise / 2);
 }
 
