@@ -3,13 +3,10 @@
 #include "engine/core/Log.h"
 #include "engine/render/ShaderFile.h"
 
-#include <set>
-
 namespace Engine {
 namespace {
 
 std::vector<const ShaderFile*> inUse;
-std::set<std::string, std::less<>> missed; ///< one line each, however many materials want them
 
 } // namespace
 
@@ -21,8 +18,7 @@ std::shared_ptr<Material> Material::Create(std::string_view shader, std::string 
     made->name = std::move(name);
     made->file = ShaderFile::Find(shader);
     if (!made->file) {
-        if (missed.emplace(shader).second)
-            Log::Error("Shader '{}' not found.", shader);
+        Log::Error("Shader '{}' not found.", shader);
         made->file = ShaderFile::Find("Unlit");
     }
     if (made->file && std::find(inUse.begin(), inUse.end(), made->file) == inUse.end())
