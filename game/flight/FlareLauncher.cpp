@@ -69,7 +69,7 @@ Flare& FlareLauncher::Create()
     SceneObject& ball = SceneObject::Create("Glow", object);
     ball.Pose().SetLocalScale(Flare::GlowSize);
     auto& look = ball.Add<MeshRenderer>();
-    look.mesh = Mesh::Sphere();
+    look.mesh = FX::KorvaneMaterials::UnitSphere();
     look.material = glowMat;
     look.castsShadows = false;
 

@@ -20,7 +20,7 @@ void BlastRing::Init(Color color, float scale)
     material = KorvaneMaterials::ScanPulse(color);
     material->Set("_Intensity", Brightness);
     auto& ball = Object().Add<MeshRenderer>();
-    ball.mesh = Mesh::Sphere();
+    ball.mesh = KorvaneMaterials::UnitSphere();
     ball.material = material;
     ball.castsShadows = ball.receivesShadows = false;
     Pose().SetLocalScale(0.6f);

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Math.h"
 #include "engine/render/Material.h"
+#include "engine/render/Mesh.h"
 #include "game/Korvane.h"
 
 #include <memory>
@@ -28,6 +29,10 @@ Shared ScanPulse(Color color);
 Shared GodRay(Color color, float intensity, float streaks);
 /// Dims and thins the pilot's own fire, which is always close to the eye.
 Shared OwnFire(Shared material);
+
+// What such materials are shown on: edge or diameter 1 m, scaled by who needs it.
+inline std::shared_ptr<Mesh> UnitCube() { return Mesh::Cube(); }
+inline std::shared_ptr<Mesh> UnitSphere() { return Mesh::Sphere(); }
 
 /// Makes the shaders of every fight known, so that no first shot waits for one.
 void GetReady();

@@ -41,7 +41,7 @@ TrailBeacon& TrailBeacon::Create(SceneObject& parent, Vec3 position, int index, 
     object.Pose().SetPose(position, Euler(45, 37.0f * index, 45));
     object.Pose().SetLocalScale(size.edge * scale);
     auto& cube = object.Add<MeshRenderer>();
-    cube.mesh = Mesh::Cube();
+    cube.mesh = FX::KorvaneMaterials::UnitCube();
     cube.material = sharedMat;
     cube.castsShadows = false;
     auto& glow = object.Add<PointLight>();

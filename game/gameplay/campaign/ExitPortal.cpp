@@ -31,7 +31,7 @@ ExitPortal& ExitPortal::Create(SceneObject& parent, Vec3 position, Vec3 facing, 
         segment.Pose().SetLocalPose({std::cos(radians) * radius, std::sin(radians) * radius, 0}, AngleAxis(angle, Forward));
         segment.Pose().SetLocalScale(size * Vec3{i % 3 == 0 ? 0.28f : 0.20f, 0.14f, i % 2 == 0 ? 0.14f : 0.10f});
         auto& renderer = segment.Add<MeshRenderer>();
-        renderer.mesh = Mesh::Cube();
+        renderer.mesh = FX::KorvaneMaterials::UnitCube();
         renderer.material = material;
         renderer.castsShadows = false;
         portal.segments.push_back(renderer);
