@@ -46,7 +46,8 @@ ShipFlightController::Steering ShipFlightController::ReadSteering()
         pad = Pad::State();
         steering.thrust = {KeyAxis(Key::D, Key::A), KeyAxis(Key::E, Key::Q), KeyAxis(Key::W, Key::S)};
         const float pitch = KeyAxis(Key::Numpad8, Key::Numpad2);
-        const float roll = (Input::Held(Key::Numpad7) || Input::Held(Key::Z)) - (Input::Held(Key::Numpad9) || Input::Held(Key::X));
+        const float roll =
+            (Input::Held(Key::Numpad7) || Input::Held(Key::Z)) - (Input::Held(Key::Numpad9) || Input::Held(Key::X));
         steering.turn = {invertNumpadPitch ? -pitch : pitch, KeyAxis(Key::Numpad6, Key::Numpad4), roll};
         steering.boost = Input::Held(Key::LeftShift);
         steering.level = Input::Held(Key::Numpad5);
