@@ -1,10 +1,12 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/LooseBody.h"
+#include "engine/render/Camera.h"
 #include "game/fx/DroneDeathFx.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/Korvane.h"
 #include "game/sandbox/SandboxBuilder.h"
+#include "game/weapons/Blast.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -81,6 +83,24 @@ TEST(DroneWreck, HangsUntilTheBlastThenFlies)
     EXPECT_EQ(piece->Position(), at);
     play.Seconds(0.4f);
     EXPECT_GT(glm::distance(piece->Position(), at), 1);
+}
+
+TEST(DroneWreck, IsOneAtOnceHoweverFarAway)
+{
+    using namespace Korvane;
+    Play play;
+    SceneObject::Create("Eye").Add<Camera>().main = true;
+    int killed = 0;
+    const int listener = VoxelDroneAI::Killed.Add([&](VoxelDroneAI&) { ++killed; });
+    for (const float radius : {1.5f, 5.0f}) { // its core, and all of it
+        auto& hull = Sandbox::SandboxBuilder::BuildRobot(SceneObject::Create("Level"), {0, 0, 80});
+        const Vec3 core = hull.Object().Add<VoxelDroneAI>().Center();
+        play.Frames(2);
+        killed = 0;
+        Weapons::Blast::Detonate(core, Up, radius, 0);
+        EXPECT_EQ(killed, 1) << radius;
+    }
+    VoxelDroneAI::Killed.Remove(listener);
 }
 
 TEST(DroneWreck, ACubeThatFliesAgainElsewhereIsNotCalledBack)

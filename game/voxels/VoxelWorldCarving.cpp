@@ -263,7 +263,8 @@ void VoxelWorld::AfterLoss(const Loss& loss, bool large, Vec3 centre, float reac
         loss.cable.Discharge(centre);
     }
     if (connectivity != Voxels::Connectivity::None) {
-        if (DeferConnectivity)
+        // What hangs in the air far away can wait until somebody sees it. A core that is gone cannot: missions wait for it.
+        if (DeferConnectivity && connectivity != Voxels::Connectivity::Core)
             connectivityPending = true;
         else
             ResolveConnectivity();
