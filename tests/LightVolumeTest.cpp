@@ -46,6 +46,7 @@ TEST(LightVolume, FollowsLampsAndWalls)
     EXPECT_EQ(rooms.LightAt(rooms.right), 0);
 
     rooms.world.CarveCapsule({6.5f, 4, 4}, {9.5f, 4, 4}, 1.5f);
+    VoxelLightVolume::InvalidateWorldRegion({NAN, 4, 4}, 1); // no place, and no harm to the others
     rooms.play.Seconds(1);
     EXPECT_GT(rooms.LightAt(rooms.right), 0.01f) << "light comes through the hole";
 

@@ -4,6 +4,7 @@
 #include "engine/core/Time.h"
 #include "engine/render/ShaderValues.h"
 #include "engine/render/Texture.h"
+#include "game/Sane.h"
 #include "game/facility/FacilityEmergency.h"
 #include "game/voxels/VoxelWorld.h"
 
@@ -189,7 +190,7 @@ Job VoxelLightVolume::ScheduleBoxJobs(LightBox box, const Worlds& worlds, int pr
 
 void VoxelLightVolume::MarkDirtyBounds(const Bounds& bounds)
 {
-    if (bounds.IsEmpty())
+    if (bounds.IsEmpty() || !IsSane(bounds.min) || !IsSane(bounds.max))
         return;
     const auto cell = [&](Vec3 place) {
         return Int3(glm::clamp(glm::floor((place - grid.origin) / grid.cellSize), Vec3{0}, Vec3(grid.dims - 1)));
