@@ -1,5 +1,6 @@
 #include "engine/core/Random.h"
 #include "engine/physics/LooseBody.h"
+#include "engine/render/CellRenderer.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/voxels/FragmentGlowFade.h"
 #include "game/voxels/FragmentKillZone.h"
@@ -71,6 +72,7 @@ TEST(Breaking, ATowerFallsOntoItsStub)
     ASSERT_TRUE(body);
     EXPECT_FLOAT_EQ(body->mass, 9.6f);
     EXPECT_NEAR(fallen.Pose().Position().y, 1.5f, 1e-5f);
+    EXPECT_EQ(fallen.Picture()->overrides.Float("_Heat"), 1) << "it glows in its first picture";
     play.Seconds(2);
     EXPECT_NEAR(fallen.Pose().Position().y, 1.25f, 0.05f);
 

@@ -147,6 +147,7 @@ void VoxelWorld::LetGo(VoxelWorld& piece, const Motion& motion)
     auto& fade = object.Add<FragmentGlowFade>();
     if (!combat && (CollapsesInStages || voxelSize * voxelSize * voxelSize * piece.SolidCount >= HugeVolume))
         fade.peakHeat = 0;
+    fade.Step(0); // it glows in its first picture already
     auto& killZone = object.Add<FragmentKillZone>();
     if (combat)
         killZone.RegisterCombatFragment();
