@@ -24,10 +24,10 @@ int VoxelWorld::TriangleCount() const { return picture ? picture->TriangleCount(
 
 void VoxelWorld::Update()
 {
-    if (hotChunks > 0)
-        Cool();
     if (connectivityPending)
         ResolveDeferredConnectivity();
+    if (hotChunks > 0)
+        Cool();
 }
 
 void VoxelWorld::LateUpdate()
