@@ -21,7 +21,8 @@ struct Quarry {
         rock = &SceneObject::Create("Rock").Add<VoxelWorld>();
         const bool paged = rule == Connectivity::None;
         rock->Init(Dims, rule, false, false, 0.25f, paged);
-        const std::vector<uint8_t> cells(static_cast<size_t>(Dims.x) * Dims.y * Dims.z, static_cast<uint8_t>(VoxelType::Concrete));
+        const std::vector<uint8_t> cells(static_cast<size_t>(Dims.x) * Dims.y * Dims.z,
+                                         static_cast<uint8_t>(VoxelType::Concrete));
         if (paged)
             rock->SetPages(0, 8 * 8 * 8, cells, 0);
         else
@@ -33,8 +34,7 @@ struct Quarry {
 };
 
 /// From the shot until its hole can be seen and flown into. Each hole lies in fresh rock.
-template <class Carve>
-void Shoot(benchmark::State& state, Connectivity rule, Carve&& carve)
+template <class Carve> void Shoot(benchmark::State& state, Connectivity rule, Carve&& carve)
 {
     auto quarry = std::make_unique<Quarry>(rule);
     int64_t shots = 0, removed = 0;
@@ -88,7 +88,9 @@ void DroneDeath(benchmark::State& state)
         for (int64_t i = 0; i < 28 * 28 * 28; ++i) {
             const float off = glm::distance(Vec3(drone.Coord(i)), Vec3{13.5f});
             if (off < 14)
-                drone.SetRaw(drone.Coord(i), off < 3 ? VoxelType::RobotCore : static_cast<int>(off * 4) % 9 == 0 ? VoxelType::DroneFrame : VoxelType::RobotArmor);
+                drone.SetRaw(drone.Coord(i), off < 3                              ? VoxelType::RobotCore
+                                             : static_cast<int>(off * 4) % 9 == 0 ? VoxelType::DroneFrame
+                                                                                  : VoxelType::RobotArmor);
         }
         drone.MarkAllDirty();
         drone.RebuildDirtyNow();
@@ -109,7 +111,11 @@ void DroneDeath(benchmark::State& state)
 
 } // namespace
 
-BENCHMARK(MissileCrater)->Arg(static_cast<int>(Connectivity::None))->Arg(static_cast<int>(Connectivity::Ground))->Unit(benchmark::kMicrosecond)->UseRealTime();
+BENCHMARK(MissileCrater)
+    ->Arg(static_cast<int>(Connectivity::None))
+    ->Arg(static_cast<int>(Connectivity::Ground))
+    ->Unit(benchmark::kMicrosecond)
+    ->UseRealTime();
 BENCHMARK(ReactorBlast)->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK(CuttingBeam)->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK(DroneDeath)->Unit(benchmark::kMicrosecond)->UseRealTime();

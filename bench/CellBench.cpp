@@ -51,18 +51,19 @@ public:
                 [](Int3 cell) { return cell.z > 4 || (cell.x & 15) < 2; });
         for (int i = 0; i < 24; ++i) {
             const float angle = glm::radians(15.0f * i);
-            Add({160, 120, 160}, glm::translate(Mat4(1), Vec3(std::sin(angle) * 130 - 40, i % 3 * 50 - 10, std::cos(angle) * 130 - 40)), [](Int3 cell) {
-                const Int3 in = cell - Int3(80, 60, 80);
-                return in.x * in.x + in.y * in.y > 150 && in.z * in.z + in.y * in.y > 150;
-            });
+            Add({160, 120, 160},
+                glm::translate(Mat4(1), Vec3(std::sin(angle) * 130 - 40, i % 3 * 50 - 10, std::cos(angle) * 130 - 40)),
+                [](Int3 cell) {
+                    const Int3 in = cell - Int3(80, 60, 80);
+                    return in.x * in.x + in.y * in.y > 150 && in.z * in.z + in.y * in.y > 150;
+                });
         }
     }
 
     AirMap air;
 
 private:
-    template <class F>
-    void Add(Int3 cells, const Mat4& toWorld, F&& isSolid)
+    template <class F> void Add(Int3 cells, const Mat4& toWorld, F&& isSolid)
     {
         auto& grid = *grids.emplace_back(std::make_unique<SolidityGrid>());
         grid.Resize(cells);

@@ -17,8 +17,7 @@ private:
 };
 
 /// A frame's `Update` over many components of one class.
-template <class T>
-void Updates(benchmark::State& state)
+template <class T> void Updates(benchmark::State& state)
 {
     SceneObject& root = SceneObject::Create("Many");
     for (int i = 0; i < state.range(0); ++i)

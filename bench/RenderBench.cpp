@@ -28,7 +28,8 @@ void BuildHall()
                 for (int row = 0; row < 256; ++row) {
                     const int high = y * 16 + (row & 15), deep = row >> 4;
                     const bool wall = high < 4 || high > 60 || (z == 0 && deep < 2) || (z == 7 && deep > 13);
-                    mask[row] = wall ? 0xFFFF : (x == 0 ? 3 : 0) | (x == 7 ? 0xC000 : 0) | (pillar && deep > 5 && deep < 10 ? 0x03C0 : 0);
+                    mask[row] =
+                        wall ? 0xFFFF : (x == 0 ? 3 : 0) | (x == 7 ? 0xC000 : 0) | (pillar && deep > 5 && deep < 10 ? 0x03C0 : 0);
                 }
                 hall.Grid().SetMask({x, y, z}, mask);
             }
@@ -49,7 +50,9 @@ void Sparks(benchmark::State& state)
     for (auto _ : state) {
         state.PauseTiming();
         while (sparks.Alive() < 4000)
-            sparks.Emit({.position = Vec3{16, 5, 16} + dice.InUnitSphere() * 2.0f, .velocity = dice.InUnitSphere() * 20.0f, .life = dice.Range(0.3f, 1.2f)});
+            sparks.Emit({.position = Vec3{16, 5, 16} + dice.InUnitSphere() * 2.0f,
+                         .velocity = dice.InUnitSphere() * 20.0f,
+                         .life = dice.Range(0.3f, 1.2f)});
         Clock::The().Advance(1.0f / 60);
         state.ResumeTiming();
         Stage::The().Call(Phase::LateUpdate);

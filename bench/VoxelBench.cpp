@@ -76,8 +76,14 @@ struct Rooms {
 
     VoxelMeshJob Job(Int3 chunkMin)
     {
-        return {.voxels = voxels.AsReader(), .heat = heat.AsReader(), .palette = palette, .dims = voxels.Dims(), .chunkMin = chunkMin,
-                .outsideSolid = true, .ambientOcclusion = true, .greedy = true};
+        return {.voxels = voxels.AsReader(),
+                .heat = heat.AsReader(),
+                .palette = palette,
+                .dims = voxels.Dims(),
+                .chunkMin = chunkMin,
+                .outsideSolid = true,
+                .ambientOcclusion = true,
+                .greedy = true};
     }
 };
 
@@ -88,8 +94,7 @@ Rooms& Level()
 }
 
 /// One surface chunk after the other, near and far picture, on one thread.
-template <class Mesher>
-void MeshChunk(benchmark::State& state)
+template <class Mesher> void MeshChunk(benchmark::State& state)
 {
     Rooms& level = Level();
     size_t next = 0, quads = 0;
@@ -108,7 +113,8 @@ void MeshLevel(benchmark::State& state)
 {
     Rooms& level = Level();
     for (auto _ : state)
-        Jobs::For(static_cast<int>(level.surface.size()), 8, [&](int i) { benchmark::DoNotOptimize(level.Job(level.surface[i]).Execute()); });
+        Jobs::For(static_cast<int>(level.surface.size()), 8,
+                  [&](int i) { benchmark::DoNotOptimize(level.Job(level.surface[i]).Execute()); });
     state.counters["chunks"] = static_cast<double>(level.surface.size());
 }
 BENCHMARK(MeshLevel)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -24,7 +24,8 @@ std::vector<float> Numbers(const std::string& option, const std::string& text, c
         ++at;
     }
     if (numbers.size() != count || at != end)
-        throw std::invalid_argument(fmt::format("{} takes {} numbers with '{}' between them, not \"{}\"", option, count, mark, text));
+        throw std::invalid_argument(
+            fmt::format("{} takes {} numbers with '{}' between them, not \"{}\"", option, count, mark, text));
     return numbers;
 }
 
@@ -60,7 +61,8 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
             line.seconds = std::max(0.1f, number());
         else if (option == "-size") {
             const auto size = Numbers(option, next(), 'x', 2);
-            line.size = {static_cast<int>(std::clamp(size[0], 16.0f, 7680.0f)), static_cast<int>(std::clamp(size[1], 16.0f, 4320.0f))};
+            line.size = {static_cast<int>(std::clamp(size[0], 16.0f, 7680.0f)),
+                         static_cast<int>(std::clamp(size[1], 16.0f, 4320.0f))};
         } else if (option == "-pose") {
             const auto pose = Numbers(option, next(), ',', 6);
             line.pose = {{pose[0], pose[1], pose[2]}, {pose[4], pose[3], pose[5]}};

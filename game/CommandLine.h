@@ -9,15 +9,17 @@ namespace Korvane {
 
 /// What the game was started with.
 struct CommandLine {
-    std::string scene;           ///< empty: the first one
+    std::string scene; ///< empty: the first one
     Engine::Int2 size{1280, 720};
     bool fullscreen = false;
     // For those who build the game: see tools/picture and tools/frametimes.
     std::string picture;
     int series = 1;
-    std::optional<float> after;  ///< seconds until the (last) picture
+    std::optional<float> after; ///< seconds until the (last) picture
     std::string keys;
-    struct Pose { Engine::Vec3 position, degrees; }; ///< degrees: pitch, yaw, roll
+    struct Pose {
+        Engine::Vec3 position, degrees;
+    }; ///< degrees: pitch, yaw, roll
     std::optional<Pose> pose;
     bool frametimes = false;
     float seconds = 20;

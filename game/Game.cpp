@@ -1,7 +1,6 @@
 #include "game/Game.h"
 
 #include "engine/core/Hooks.h"
-#include "game/Korvane.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/audio/ProceduralAudio.h"
 #include "game/controls/Pad.h"
@@ -13,6 +12,7 @@
 #include "game/fx/WhiteHot.h"
 #include "game/gameplay/campaign/CampaignRunState.h"
 #include "game/gameplay/cockpit/NavRadar.h"
+#include "game/Korvane.h"
 #include "game/sandbox/SandboxBootstrap.h"
 #include "game/sandbox/SectorAlarmManager.h"
 #include "game/sandbox/TrailBeacon.h"

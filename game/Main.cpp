@@ -3,8 +3,8 @@
 #include "engine/core/Random.h"
 #include "engine/core/Scenes.h"
 #include "game/CommandLine.h"
-#include "game/Game.h"
 #include "game/debugtools/Recorder.h"
+#include "game/Game.h"
 #include "game/scenes/LevelScenes.h"
 
 #include <cstdlib>
@@ -18,7 +18,9 @@ namespace {
 std::string SettingsFile()
 {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
-    const std::filesystem::path folder = data && *data ? data : home && *home ? std::filesystem::path(home) / ".local/share" : ".";
+    const std::filesystem::path folder = data && *data   ? data
+                                         : home && *home ? std::filesystem::path(home) / ".local/share"
+                                                         : ".";
     return (folder / "korvane/settings.db").string();
 }
 

@@ -1,7 +1,7 @@
+#include "game/weapons/Blast.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/LooseBody.h"
 #include "engine/render/Camera.h"
-#include "game/weapons/Blast.h"
 #include "game/weapons/ComputerCraterSparks.h"
 #include "game/weapons/WeaponProfiles.h"
 #include "tests/Play.h"

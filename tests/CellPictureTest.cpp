@@ -52,7 +52,8 @@ int Different(const Picture& a, const Picture& b)
 {
     int count = 0;
     for (size_t i = 0; i < a.pixels.size(); i += 4)
-        count += std::abs(a.pixels[i] - b.pixels[i]) > 6 || std::abs(a.pixels[i + 1] - b.pixels[i + 1]) > 6 || std::abs(a.pixels[i + 2] - b.pixels[i + 2]) > 6;
+        count += std::abs(a.pixels[i] - b.pixels[i]) > 6 || std::abs(a.pixels[i + 1] - b.pixels[i + 1]) > 6 ||
+                 std::abs(a.pixels[i + 2] - b.pixels[i + 2]) > 6;
     return count;
 }
 
@@ -74,7 +75,8 @@ TEST(CellPicture, IsTheSameWhetherWallsHideThingsOrNot)
     std::vector<Vec3> middles;
     Int3 at = rock.Dims / 2;
     for (int i = 0; i < 16; ++i) { // rooms of many colours, joined by crooked passages
-        const Int3 next{dice.Range(16, 176), dice.Range(12, 52), dice.Range(16, 176)}, half{dice.Range(6, 16), dice.Range(4, 10), dice.Range(6, 16)};
+        const Int3 next{dice.Range(16, 176), dice.Range(12, 52), dice.Range(16, 176)},
+            half{dice.Range(6, 16), dice.Range(4, 10), dice.Range(6, 16)};
         Fill(rock, next - half - 1, next + half + 1, static_cast<VoxelType>(dice.Range(11, 34)));
         Fill(rock, next - half, next + half, VoxelType::Air);
         for (int axis = 0; axis < 3; ++axis) {
@@ -157,7 +159,8 @@ TEST(CellPicture, ACopyIsRecolouredAlone)
     copy.Recolour([](uint32_t color) { return color & 0xFF0000FF; });
     Eye({0, 0, 0}, {0, 0, 1});
     const Picture picture = Shown(play);
-    const uint8_t *left = picture.At(picture.size.x / 2 - 50, picture.size.y / 2), *right = picture.At(picture.size.x / 2 + 50, picture.size.y / 2);
+    const uint8_t *left = picture.At(picture.size.x / 2 - 50, picture.size.y / 2),
+                  *right = picture.At(picture.size.x / 2 + 50, picture.size.y / 2);
     EXPECT_GT(left[1], 100);
     EXPECT_GT(right[0], 100);
     EXPECT_LT(right[1], 40);
@@ -171,7 +174,8 @@ TEST(CellPicture, WallsHaveNoPinholes)
     Fill(rock, {16, 8, 16}, {64, 32, 64}, VoxelType::Air);
     Random dice(3);
     for (int i = 0; i < 150; ++i) { // niches and patches: small faces along the sides of large ones
-        const Int3 at{dice.Range(12, 64), dice.Range(4, 32), dice.Range(12, 64)}, end = at + Int3{dice.Range(1, 6), dice.Range(1, 6), dice.Range(1, 6)};
+        const Int3 at{dice.Range(12, 64), dice.Range(4, 32), dice.Range(12, 64)},
+            end = at + Int3{dice.Range(1, 6), dice.Range(1, 6), dice.Range(1, 6)};
         Fill(rock, at, end, i % 2 ? VoxelType::Air : VoxelType::PanelLight);
     }
     Fill(rock, {30, 14, 30}, {50, 26, 50}, VoxelType::Air);

@@ -59,8 +59,8 @@ TEST(Debris, GlowsWhileItIsHot)
 {
     Play play;
     SceneObject::Create("Effects").Add<VoxelDebrisPool>();
-    MovingBody &rock = *Throw(VoxelType::Concrete, 1), &white = *Throw(VoxelType::Concrete, 1, true), &cold = *Throw(VoxelType::Concrete, 0),
-               &core = *Throw(VoxelType::RobotCore, 1);
+    MovingBody &rock = *Throw(VoxelType::Concrete, 1), &white = *Throw(VoxelType::Concrete, 1, true),
+               &cold = *Throw(VoxelType::Concrete, 0), &core = *Throw(VoxelType::RobotCore, 1);
     const float ownLight = Voxels::VoxelPalette::Emission(VoxelType::RobotCore).b;
     EXPECT_FLOAT_EQ(Glow(rock).r, 4);
     EXPECT_FLOAT_EQ(Glow(white).g, 0.84f * 4.4f);

@@ -91,10 +91,14 @@ TEST_F(Flight, EachControlTurnsItsOwnWay)
         Vec2 mouse;
         Vec3 axis, goes; ///< where an axis of the craft goes
     } cases[] = {
-        {"yaw right", Key::Numpad6, {}, Forward, Right},   {"yaw left", Key::Numpad4, {}, Forward, Left},
-        {"nose down", Key::Numpad8, {}, Forward, Down},    {"nose up", Key::Numpad2, {}, Forward, Up},
-        {"roll left", Key::Z, {}, Right, Up},              {"roll right", Key::X, {}, Right, Down},
-        {"mouse right", Key::None, {200, 0}, Forward, Right}, {"mouse up", Key::None, {0, 200}, Forward, Up},
+        {"yaw right", Key::Numpad6, {}, Forward, Right},
+        {"yaw left", Key::Numpad4, {}, Forward, Left},
+        {"nose down", Key::Numpad8, {}, Forward, Down},
+        {"nose up", Key::Numpad2, {}, Forward, Up},
+        {"roll left", Key::Z, {}, Right, Up},
+        {"roll right", Key::X, {}, Right, Down},
+        {"mouse right", Key::None, {200, 0}, Forward, Right},
+        {"mouse up", Key::None, {0, 200}, Forward, Up},
     };
     Input::LockCursor(true);
     for (const auto& c : cases) {
@@ -190,7 +194,9 @@ TEST_F(Flight, APauseHoldsCraftAndFlareWhereTheyAre)
     Press({Key::W, Key::Numpad6, Key::F});
     play.Seconds(0.3f);
     const auto& flare = *FindFirst<Korvane::Flight::Flare>();
-    const auto where = [&] { return std::array{craft.Pose().Position(), flight.cockpit->Pose().Forward(), flare.Pose().Position()}; };
+    const auto where = [&] {
+        return std::array{craft.Pose().Position(), flight.cockpit->Pose().Forward(), flare.Pose().Position()};
+    };
     Time::SetScale(0);
     play.Frame();
     const auto before = where();

@@ -20,7 +20,10 @@ TEST(FlyCamera, FliesWhileTheGameStandsStill)
     object.Add<FlyCamera>();
     play.Frame();
     Time::SetScale(0);
-    const struct { std::initializer_list<Key> keys; Vec3 moved; } cases[] = {
+    const struct {
+        std::initializer_list<Key> keys;
+        Vec3 moved;
+    } cases[] = {
         {{Key::W}, {0, 0, 6}},
         {{Key::W, Key::LeftShift}, {0, 0, 24}},
         {{Key::D, Key::E}, Vec3{1, 1, 0} * (6 / std::sqrt(2.0f))},

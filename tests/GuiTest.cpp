@@ -1,6 +1,6 @@
+#include "engine/gui/Gui.h"
 #include "engine/gui/GlyphAtlas.h"
 #include "engine/gui/Glyphs.h"
-#include "engine/gui/Gui.h"
 #include "engine/gui/GuiPass.h"
 #include "engine/render/RenderWorld.h"
 #include "engine/render/Texture.h"
@@ -13,8 +13,7 @@ using namespace Engine;
 namespace {
 
 /// What drawing leaves, without a window.
-template <class F>
-const GuiDrawList& Drawn(F&& draw)
+template <class F> const GuiDrawList& Drawn(F&& draw)
 {
     GuiPass::Begin();
     draw();
@@ -67,16 +66,20 @@ TEST(GuiText, BreaksBetweenWordsAndCutsWhatIsTooLong)
 {
     const TextStyle style{.size = 16};
     const float word = Gui::Measure("drone", style).x, space = Gui::Measure(" ", style).x;
-    const struct { const char* text; float width; int lines; } cases[] = {
+    const struct {
+        const char* text;
+        float width;
+        int lines;
+    } cases[] = {
         {"", 100, 1},
         {"drone drone", 2 * word + space, 1},
         {"drone drone", 2 * word + space - 1, 2},
-        {"drone drone   ", 2 * word + space, 1},  // spaces at the end may stick out
-        {"drone     drone", word, 2},             // and none begin a carried line
+        {"drone drone   ", 2 * word + space, 1}, // spaces at the end may stick out
+        {"drone     drone", word, 2},            // and none begin a carried line
         {"drone\n\ndrone", 1000, 3},
         {"dronedrone", word, 2},
         {"drone dronedrone", word, 3},
-        {"wide", 1, 4},                           // never less than a letter a line
+        {"wide", 1, 4}, // never less than a letter a line
         {"drone drone", 0, 1},
     };
     for (const auto& [text, width, lines] : cases)
@@ -112,10 +115,15 @@ TEST(GuiText, ClipsAtTheAreasEdge)
 
 TEST(GuiText, BrokenTextBecomesMarksAndNeverReadsOn)
 {
-    const std::pair<const char*, std::u32string> cases[] = {
-        {"aé→", U"aé→"},      {"\xF0\x9F\x9A\x80", U"\U0001F680"}, {"\xC3", U"\xFFFD"},          {"\xE2\x86", U"\xFFFD"},
-        {"\x80x", U"\xFFFDx"}, {"\xE2x", U"\xFFFDx"},               {"\xC0\xAF", U"\xFFFD\xFFFD"}, {"\xED\xA0\x80", U"\xFFFD"},
-        {"\xF4\x90\x80\x80", U"\xFFFD"}};
+    const std::pair<const char*, std::u32string> cases[] = {{"aé→", U"aé→"},
+                                                            {"\xF0\x9F\x9A\x80", U"\U0001F680"},
+                                                            {"\xC3", U"\xFFFD"},
+                                                            {"\xE2\x86", U"\xFFFD"},
+                                                            {"\x80x", U"\xFFFDx"},
+                                                            {"\xE2x", U"\xFFFDx"},
+                                                            {"\xC0\xAF", U"\xFFFD\xFFFD"},
+                                                            {"\xED\xA0\x80", U"\xFFFD"},
+                                                            {"\xF4\x90\x80\x80", U"\xFFFD"}};
     for (const auto& [bytes, signs] : cases) {
         std::u32string read;
         for (std::string_view text = bytes; !text.empty();)
@@ -185,7 +193,8 @@ TEST(GuiPass, PaintsExactlyTheAskedPixelsInTheFirstPicture)
     };
     play.Frame();
     const Picture picture = RenderWorld::The().Capture();
-    const std::pair<Int2, bool> cases[] = {{{10, 20}, true}, {{39, 24}, true}, {{9, 20}, false}, {{10, 19}, false}, {{40, 24}, false}, {{39, 25}, false}};
+    const std::pair<Int2, bool> cases[] = {{{10, 20}, true},  {{39, 24}, true},  {{9, 20}, false},
+                                           {{10, 19}, false}, {{40, 24}, false}, {{39, 25}, false}};
     for (const auto& [at, painted] : cases) {
         EXPECT_EQ(picture.At(at.x, at.y)[0], painted ? 255 : 0) << at.x << ' ' << at.y;
         EXPECT_NEAR(picture.At(at.x, at.y)[1], painted ? 128 : 0, 1) << at.x << ' ' << at.y;

@@ -12,8 +12,9 @@ using namespace Engine;
 /// A pilot who presses everything at random, for a minute of game time.
 TEST(HecticPlay, LeavesNoErrorAndNoCraftInsideTheRock)
 {
-    constexpr Key Keys[] = {Key::W, Key::A, Key::S, Key::D, Key::Q, Key::E, Key::Z, Key::X, Key::H, Key::F, Key::C, Key::Space, Key::LeftShift,
-                            Key::Digit1, Key::Digit2, Key::Digit3, Key::Numpad2, Key::Numpad4, Key::Numpad5, Key::Numpad6, Key::Numpad8};
+    constexpr Key Keys[] = {Key::W,      Key::A,      Key::S,       Key::D,       Key::Q,       Key::E,         Key::Z,
+                            Key::X,      Key::H,      Key::F,       Key::C,       Key::Space,   Key::LeftShift, Key::Digit1,
+                            Key::Digit2, Key::Digit3, Key::Numpad2, Key::Numpad4, Key::Numpad5, Key::Numpad6,   Key::Numpad8};
     constexpr MouseButton Buttons[] = {MouseButton::Left, MouseButton::Right};
     Play play(false, 1 / 60.0f);
     Random random(7);

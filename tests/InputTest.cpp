@@ -1,8 +1,8 @@
 #include "engine/app/Window.h"
 #include "tests/Play.h"
 
-#include <SDL.h>
 #include <gtest/gtest.h>
+#include <SDL.h>
 
 using namespace Engine;
 
@@ -62,11 +62,11 @@ TEST(Input, APressIsSeenInOneFrameHoweverManyStepsItHas)
 TEST(Input, KeysGoByTheirPlaceOnTheKeyboard)
 {
     Play play;
-    const std::pair<SDL_Scancode, Key> cases[] = {
-        {SDL_SCANCODE_A, Key::A},           {SDL_SCANCODE_Z, Key::Z},         {SDL_SCANCODE_1, Key::Digit1},
-        {SDL_SCANCODE_9, Key::Digit9},      {SDL_SCANCODE_0, Key::Digit0},    {SDL_SCANCODE_F8, Key::F8},
-        {SDL_SCANCODE_KP_2, Key::Numpad2},  {SDL_SCANCODE_KP_9, Key::Numpad9}, {SDL_SCANCODE_ESCAPE, Key::Escape},
-        {SDL_SCANCODE_LSHIFT, Key::LeftShift}};
+    const std::pair<SDL_Scancode, Key> cases[] = {{SDL_SCANCODE_A, Key::A},           {SDL_SCANCODE_Z, Key::Z},
+                                                  {SDL_SCANCODE_1, Key::Digit1},      {SDL_SCANCODE_9, Key::Digit9},
+                                                  {SDL_SCANCODE_0, Key::Digit0},      {SDL_SCANCODE_F8, Key::F8},
+                                                  {SDL_SCANCODE_KP_2, Key::Numpad2},  {SDL_SCANCODE_KP_9, Key::Numpad9},
+                                                  {SDL_SCANCODE_ESCAPE, Key::Escape}, {SDL_SCANCODE_LSHIFT, Key::LeftShift}};
     for (const auto& [theirs, ours] : cases) {
         Tell(SDL_KEYDOWN, theirs);
         play.Frame();
@@ -153,7 +153,8 @@ protected:
     static void TearDownTestSuite() { SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER); }
     void SetUp() override
     {
-        index = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX, SDL_CONTROLLER_BUTTON_MAX, 0);
+        index =
+            SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX, SDL_CONTROLLER_BUTTON_MAX, 0);
         ASSERT_GE(index, 0) << SDL_GetError();
         stick = SDL_JoystickOpen(index);
         play.Frame();
@@ -163,10 +164,7 @@ protected:
         SDL_JoystickClose(stick);
         SDL_JoystickDetachVirtual(index);
     }
-    void Push(SDL_GameControllerAxis axis, float to)
-    {
-        SDL_JoystickSetVirtualAxis(stick, axis, static_cast<Sint16>(to * 32767));
-    }
+    void Push(SDL_GameControllerAxis axis, float to) { SDL_JoystickSetVirtualAxis(stick, axis, static_cast<Sint16>(to * 32767)); }
     Vec2 LeftStick(Vec2 raw)
     {
         Push(SDL_CONTROLLER_AXIS_LEFTX, raw.x);
@@ -201,8 +199,11 @@ TEST_F(PadInput, ButtonsAndTriggersArePressedForOneFrame)
     EXPECT_TRUE(Input::Pad().Has(PadReading::A));
     EXPECT_FALSE(Input::Pad().HasPressed(PadReading::A));
 
-    const struct { float pull; bool held, pressed; } pulls[] = {
-        {0.3f, false, false}, {0.55f, true, true}, {0.42f, true, false}, {0.41f, true, false}, {0.3f, false, false}, {0.45f, false, false}};
+    const struct {
+        float pull;
+        bool held, pressed;
+    } pulls[] = {{0.3f, false, false}, {0.55f, true, true},  {0.42f, true, false},
+                 {0.41f, true, false}, {0.3f, false, false}, {0.45f, false, false}};
     for (const auto& [pull, held, pressed] : pulls) {
         Push(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, pull * 2 - 1); // triggers rest at the far end of their axis
         play.Frame();

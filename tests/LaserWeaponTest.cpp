@@ -1,10 +1,10 @@
+#include "game/weapons/LaserWeapon.h"
 #include "engine/core/Time.h"
 #include "engine/render/LineRenderer.h"
 #include "game/gameplay/campaign/PlayerVitals.h"
 #include "game/scenes/Craft.h"
 #include "game/weapons/BoltProjectile.h"
 #include "game/weapons/GuidedMissileView.h"
-#include "game/weapons/LaserWeapon.h"
 #include "game/weapons/MissileProjectile.h"
 #include "tests/Play.h"
 #include "tests/VoxelScene.h"
@@ -56,7 +56,10 @@ TEST(LaserWeapon, FiresAtOnePaceWhateverTheFrames)
         bool quad;
         GunType gun;
         int shots;
-    } cases[] = {{1, false, GunType::Plasma, 18}, {4, false, GunType::Plasma, 27}, {2, true, GunType::Plasma, 23}, {1, false, GunType::Rail, 3}};
+    } cases[] = {{1, false, GunType::Plasma, 18},
+                 {4, false, GunType::Plasma, 27},
+                 {2, true, GunType::Plasma, 23},
+                 {1, false, GunType::Rail, 3}};
     for (const float frame : {1.0f / 64, 1.0f / 20})
         for (const auto& c : cases) {
             Pilot pilot(frame);

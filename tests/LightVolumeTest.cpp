@@ -59,8 +59,13 @@ TEST(LightVolume, FollowsLampsAndWalls)
 TEST(LightVolume, CellsGrowWithTheLevel)
 {
     Play play;
-    struct Case { Int3 cells; float size; Int3 dims; };
-    for (const Case& c : {Case{{32, 32, 32}, 1, {40, 40, 40}}, Case{{42, 42, 42}, 1.5f, {34, 34, 34}}, Case{{200, 60, 200}, 2.5f, {84, 28, 84}}}) {
+    struct Case {
+        Int3 cells;
+        float size;
+        Int3 dims;
+    };
+    for (const Case& c : {Case{{32, 32, 32}, 1, {40, 40, 40}}, Case{{42, 42, 42}, 1.5f, {34, 34, 34}},
+                          Case{{200, 60, 200}, 2.5f, {84, 28, 84}}}) {
         SceneObject& root = SceneObject::Create("Level");
         auto& world = root.Add<VoxelWorld>();
         world.Init(c.cells, Connectivity::None, false, false, 1, true);

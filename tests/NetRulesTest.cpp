@@ -10,7 +10,8 @@ TEST(NetRules, ABoltHurtsLessWhereMoreOfThemFly)
         int level;
         bool quad;
         float damage;
-    } bolts[] = {{0, false, 18.333f}, {1, false, 18.333f}, {2, false, 17.286f}, {4, false, 15.889f}, {9, false, 15.889f}, {1, true, 5.156f}};
+    } bolts[] = {{0, false, 18.333f}, {1, false, 18.333f}, {2, false, 17.286f},
+                 {4, false, 15.889f}, {9, false, 15.889f}, {1, true, 5.156f}};
     for (const auto& bolt : bolts)
         EXPECT_NEAR(NetRules::BoltDamage(bolt.level, bolt.quad), bolt.damage, 1e-2f) << bolt.level;
     EXPECT_EQ(NetRules::Damage(HitKind::Bolt), NetRules::BoltDamage(1, false));

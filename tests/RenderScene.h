@@ -8,7 +8,8 @@
 /// A dark hall of boxes with lamps, a few beams, sparks and smoke: what the tests and benchmarks of drawing look at.
 struct RenderScene {
     RenderScene();
-    Engine::MeshRenderer& Box(Engine::Vec3 centre, Engine::Vec3 size, Engine::Color color, Engine::Color emission = Engine::Color{0});
+    Engine::MeshRenderer& Box(Engine::Vec3 centre, Engine::Vec3 size, Engine::Color color,
+                              Engine::Color emission = Engine::Color{0});
     Engine::LineRenderer& Beam(Engine::Vec3 from, Engine::Vec3 to, float width, Engine::Color color);
     Engine::PointLight& Lamp(Engine::Vec3 place, Engine::Color color, float intensity, float range);
 

@@ -102,7 +102,8 @@ TEST(Render, DrawsTheSamePictureWithBothKindsOfOpenGl)
     auto& crate = SceneObject::Create("Crate").Add<Korvane::Voxels::VoxelWorld>();
     crate.Init({8, 8, 8}, Korvane::Voxels::Connectivity::None);
     for (int cell = 0; cell < 512; ++cell)
-        crate.SetRaw(crate.Coord(cell), cell % 3 ? Korvane::Voxels::VoxelType::HullWhite : Korvane::Voxels::VoxelType::CrystalCyan);
+        crate.SetRaw(crate.Coord(cell),
+                     cell % 3 ? Korvane::Voxels::VoxelType::HullWhite : Korvane::Voxels::VoxelType::CrystalCyan);
     crate.MarkAllDirty();
     crate.RebuildDirtyNow();
     crate.Object().Pose().SetPose({-3, -1, 4}, Euler(10, 20, 0));
@@ -112,7 +113,8 @@ TEST(Render, DrawsTheSamePictureWithBothKindsOfOpenGl)
     play.Frame();
     Picture pictures[2];
     for (const bool embedded : {false, true}) {
-        ASSERT_TRUE(RenderWorld::The().Open({.width = 320, .height = 180, .headless = true, .title = "Test", .scale = 1, .embedded = embedded}));
+        ASSERT_TRUE(RenderWorld::The().Open(
+            {.width = 320, .height = 180, .headless = true, .title = "Test", .scale = 1, .embedded = embedded}));
         RenderWorld::The().Describe();
         RenderWorld::The().Submit();
         pictures[embedded] = RenderWorld::The().Capture();
@@ -137,7 +139,8 @@ TEST(Render, EveryShaderCompiles)
     for (const auto& entry : std::filesystem::directory_iterator(Resources::Root() + "/Shaders")) {
         std::ifstream file(entry.path());
         const std::string text{std::istreambuf_iterator<char>(file), {}};
-        if (text.find("vec4 Fragment()") == text.npos || text.find("PASS") != text.npos || text.find("layout(location") != text.npos)
+        if (text.find("vec4 Fragment()") == text.npos || text.find("PASS") != text.npos ||
+            text.find("layout(location") != text.npos)
             continue; // parts of others, and those with passes and vertices of their own
         MeshRenderer& box = scene.Box({0, 0, 5}, One, White);
         box.material = Material::Create(entry.path().stem().string(), "Test");
@@ -173,8 +176,9 @@ TEST(Render, FallsBackToAPlainLookWhereAShaderIsMissingOrBroken)
 TEST(Render, BlendsEffectsOverTheSceneThatReadItsDepth)
 {
     const std::string path = Resources::Root() + "/Shaders/TestEffect.glsl";
-    std::ofstream(path) << "//: queue transparent\n//: haze own\n//: value _Gain 1\nuniform sampler2D Source;\nvec4 Fragment() {\n#if PASS == 0\n"
-                           "return vec4(step(Ahead(texture(SceneDepth, Uv.xy).r), 5.0) * _Gain, 0.0, 0.0, 1.0);\n#else\nreturn vec4(texture(Source, Uv.xy).rgb, 0.5);\n#endif\n}\n";
+    std::ofstream(path)
+        << "//: queue transparent\n//: haze own\n//: value _Gain 1\nuniform sampler2D Source;\nvec4 Fragment() {\n#if PASS == 0\n"
+           "return vec4(step(Ahead(texture(SceneDepth, Uv.xy).r), 5.0) * _Gain, 0.0, 0.0, 1.0);\n#else\nreturn vec4(texture(Source, Uv.xy).rgb, 0.5);\n#endif\n}\n";
     Play play(true);
     RenderScene scene;
     scene.camera.bloom = false;

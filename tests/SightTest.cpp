@@ -1,6 +1,6 @@
+#include "engine/render/Sight.h"
 #include "engine/core/Random.h"
 #include "engine/render/Lamplight.h"
-#include "engine/render/Sight.h"
 
 #include <glm/gtc/matrix_transform.hpp>
 #include <gtest/gtest.h>
@@ -82,7 +82,8 @@ ViewDescription LookAlong(Vec3 eye, Vec3 direction)
     const Mat4 projection = glm::perspective(glm::radians(62.0f), 16.0f / 9, view.nearest, 400.0f);
     view.viewProjection = projection * glm::lookAt(eye, eye + direction, std::abs(direction.y) > 0.99f ? Forward : Up);
     const Mat4 rows = glm::transpose(view.viewProjection);
-    view.planes = {rows[3] + rows[0], rows[3] - rows[0], rows[3] + rows[1], rows[3] - rows[1], Vec4(0, 0, 0, 1), Vec4(0, 0, 0, 1)};
+    view.planes = {rows[3] + rows[0], rows[3] - rows[0], rows[3] + rows[1],
+                   rows[3] - rows[1], Vec4(0, 0, 0, 1),  Vec4(0, 0, 0, 1)};
     return view;
 }
 
@@ -125,7 +126,8 @@ struct Level {
         const Int3 first = rock.CellAt(place) >> 4 << 4;
         Bounds box;
         for (int corner = 0; corner < 8; ++corner)
-            box.Add(Vec3(rock.toWorld * Vec4(Vec3(first + Int3(corner & 1, corner >> 1 & 1, corner >> 2) * 16) * rock.cellSize, 1)));
+            box.Add(
+                Vec3(rock.toWorld * Vec4(Vec3(first + Int3(corner & 1, corner >> 1 & 1, corner >> 2) * 16) * rock.cellSize, 1)));
         return box.Grown(-0.01f);
     }
 };
@@ -141,7 +143,8 @@ TEST(Sight, NeverLosesWhatTheEyeCanSee)
         int rays = 0, lost = 0, blocks = 0, looks = 0;
         while (looks < 60) {
             const Rock& home = *level.rocks[dice.Range(0, static_cast<int>(level.rocks.size()))];
-            const Vec3 eye = home.PlaceOf({dice.Range(2, home.size.x - 2), dice.Range(2, home.size.y - 2), dice.Range(2, home.size.z - 2)});
+            const Vec3 eye =
+                home.PlaceOf({dice.Range(2, home.size.x - 2), dice.Range(2, home.size.y - 2), dice.Range(2, home.size.z - 2)});
             if (level.SolidAt(eye))
                 continue;
             const ViewDescription view = LookAlong(eye, dice.OnUnitSphere());

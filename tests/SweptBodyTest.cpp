@@ -1,3 +1,4 @@
+#include "engine/physics/SweptBody.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Random.h"
 #include "engine/core/Time.h"
@@ -6,7 +7,6 @@
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/Queries.h"
 #include "engine/physics/SphereCollider.h"
-#include "engine/physics/SweptBody.h"
 #include "tests/Cells.h"
 #include "tests/Play.h"
 

@@ -14,7 +14,8 @@ constexpr int Margin = 8, HalfWidth = 9, MostLamps = 250;
 
 uint32_t Hash(Int3 p)
 {
-    uint32_t h = static_cast<uint32_t>(p.x) * 0x9E3779B1u ^ static_cast<uint32_t>(p.y) * 0x85EBCA77u ^ static_cast<uint32_t>(p.z) * 0xC2B2AE3Du;
+    uint32_t h = static_cast<uint32_t>(p.x) * 0x9E3779B1u ^ static_cast<uint32_t>(p.y) * 0x85EBCA77u ^
+                 static_cast<uint32_t>(p.z) * 0xC2B2AE3Du;
     h ^= h >> 15;
     h *= 0x2C1B3C6Du;
     return h ^ h >> 12;
@@ -27,8 +28,7 @@ bool TestHall::Box::Touches(const Box& other, int gap) const
     return glm::all(glm::lessThan(min - gap, other.max)) && glm::all(glm::greaterThan(max + gap, other.min));
 }
 
-template <class F>
-void TestHall::Each(const Box& box, F&& change)
+template <class F> void TestHall::Each(const Box& box, F&& change)
 {
     const Int3 from = glm::max(box.min, Int3(4)), to = glm::min(box.max, Size - 4);
     for (int z = from.z; z < to.z; ++z)
@@ -81,7 +81,8 @@ void TestHall::PlaceRooms()
         const Int3 room = Size - size - Margin;
         const Int3 min{dice.Range(Margin, room.x), dice.Range(Margin, room.y), dice.Range(Margin, room.z)};
         const Box box{min, min + size};
-        if (!box.Touches(hall, Margin) && std::none_of(rooms.begin(), rooms.end(), [&](auto& other) { return box.Touches(other, Margin); }))
+        if (!box.Touches(hall, Margin) &&
+            std::none_of(rooms.begin(), rooms.end(), [&](auto& other) { return box.Touches(other, Margin); }))
             rooms.push_back(box);
     }
 }
@@ -95,8 +96,9 @@ void TestHall::Connect(Int3 from, Int3 to)
 
 void TestHall::Line(const Box& room)
 {
-    constexpr VoxelType Plates[] = {VoxelType::Concrete, VoxelType::Concrete, VoxelType::Concrete, VoxelType::Concrete,
-                                    VoxelType::PanelDark, VoxelType::FloorPlate, VoxelType::CrackedConcrete, VoxelType::PanelLight};
+    constexpr VoxelType Plates[] = {VoxelType::Concrete,        VoxelType::Concrete,  VoxelType::Concrete,
+                                    VoxelType::Concrete,        VoxelType::PanelDark, VoxelType::FloorPlate,
+                                    VoxelType::CrackedConcrete, VoxelType::PanelLight};
     Each({room.min - 2, room.max + 2}, [&](Int3 p) {
         if (world->Get(p) != VoxelType::DarkRock)
             return;
@@ -113,8 +115,9 @@ void TestHall::Empty(const Box& room)
 /// Boxes and plates glued to floor, walls and ceiling.
 void TestHall::Furnish(const Box& room)
 {
-    constexpr VoxelType Things[] = {VoxelType::PanelDark, VoxelType::ReinforcedMetal, VoxelType::FloorPlate, VoxelType::GirderOrange,
-                                    VoxelType::Concrete, VoxelType::CoreSteel, VoxelType::HazardYellow};
+    constexpr VoxelType Things[] = {VoxelType::PanelDark,    VoxelType::ReinforcedMetal, VoxelType::FloorPlate,
+                                    VoxelType::GirderOrange, VoxelType::Concrete,        VoxelType::CoreSteel,
+                                    VoxelType::HazardYellow};
     const Int3 size = room.Size();
     const int area = 2 * (size.x * size.z + size.y * (size.x + size.z));
     for (int i = 0; i < area / 110; ++i) {
@@ -171,9 +174,14 @@ void TestHall::AddCatwalk(Int3 from, int length, int axis)
 
 void TestHall::AddLamp(Int3 cell, int strength)
 {
-    struct Kind { VoxelType cells; Vec3 color; };
-    static constexpr Kind Kinds[] = {{VoxelType::HallLight, {1, 0.86f, 0.62f}}, {VoxelType::SkyPanel, {1, 0.8f, 0.55f}},
-                                     {VoxelType::CoreGlow, {0.6f, 0.82f, 1}}, {VoxelType::EmergencyLamp, {1, 0.12f, 0.08f}}};
+    struct Kind {
+        VoxelType cells;
+        Vec3 color;
+    };
+    static constexpr Kind Kinds[] = {{VoxelType::HallLight, {1, 0.86f, 0.62f}},
+                                     {VoxelType::SkyPanel, {1, 0.8f, 0.55f}},
+                                     {VoxelType::CoreGlow, {0.6f, 0.82f, 1}},
+                                     {VoxelType::EmergencyLamp, {1, 0.12f, 0.08f}}};
     const uint32_t roll = Hash(cell) % 16;
     const Kind& kind = Kinds[roll < 8 ? 0 : roll < 12 ? 1 : roll < 15 ? 2 : 3];
     Each({cell - Int3(3, 1, 3), cell + Int3(3, 0, 3)}, [&](Int3 p) { world->SetRaw(p, kind.cells); });
@@ -199,7 +207,8 @@ void TestHall::AddLamps()
         const Int3 count = glm::max(box.Size() / spacing, Int3(1));
         for (int x = 0; x < count.x; ++x)
             for (int z = 0; z < count.z; ++z) {
-                const Int3 at{box.min.x + (2 * x + 1) * box.Size().x / (2 * count.x), box.max.y, box.min.z + (2 * z + 1) * box.Size().z / (2 * count.z)};
+                const Int3 at{box.min.x + (2 * x + 1) * box.Size().x / (2 * count.x), box.max.y,
+                              box.min.z + (2 * z + 1) * box.Size().z / (2 * count.z)};
                 if (lamps < MostLamps && world->Get(at) != VoxelType::Air)
                     AddLamp(at, strength);
             }

@@ -1,8 +1,8 @@
+#include "game/controls/TouchControls.h"
 #include "engine/core/Settings.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Camera.h"
 #include "game/controls/Pad.h"
-#include "game/controls/TouchControls.h"
 #include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/net/NetView.h"
 #include "tests/Play.h"
@@ -69,10 +69,15 @@ TEST_F(Touch, FiresAndAimsWhileTheOtherThumbFlies)
 
 TEST_F(Touch, ButtonsSpeakAsThePadsDo)
 {
-    const struct { Vec2 at; PadButton button; bool tap; float leftTrigger; } cases[] = {
-        {{130, 410}, PadButton::LB, false, 0}, {{300, 410}, PadButton::None, false, 1}, {Fire, PadButton::RT, false, 0},
-        {{1710, 85}, PadButton::Y, true, 0},   {{1520, 150}, PadButton::RB, true, 0},   {{1710, 400}, PadButton::A, true, 0},
-        {Menu, PadButton::Menu, true, 0},      {Open, PadButton::None, false, 0}};
+    const struct {
+        Vec2 at;
+        PadButton button;
+        bool tap;
+        float leftTrigger;
+    } cases[] = {{{130, 410}, PadButton::LB, false, 0}, {{300, 410}, PadButton::None, false, 1},
+                 {Fire, PadButton::RT, false, 0},       {{1710, 85}, PadButton::Y, true, 0},
+                 {{1520, 150}, PadButton::RB, true, 0}, {{1710, 400}, PadButton::A, true, 0},
+                 {Menu, PadButton::Menu, true, 0},      {Open, PadButton::None, false, 0}};
     for (const auto& [at, button, tap, leftTrigger] : cases) {
         const PadState first = Finger(1, at, Phase::Began);
         EXPECT_EQ(first.held, button) << at.x;
@@ -120,7 +125,8 @@ TEST_F(Touch, FiresByItselfAtADroneInTheSights)
     SceneObject& drone = SceneObject::Create("Drone");
     drone.Add<Gameplay::VoxelDroneAI>().bodyRadius = 0.8f;
     play.Frame();
-    const std::pair<Vec3, bool> cases[] = {{{0, 0, 80}, false}, {{1.5f, 0, 30}, true}, {{3, 0, 30}, false}, {{0, 0, -5}, false}, {{0, 0, 30}, true}};
+    const std::pair<Vec3, bool> cases[] = {
+        {{0, 0, 80}, false}, {{1.5f, 0, 30}, true}, {{3, 0, 30}, false}, {{0, 0, -5}, false}, {{0, 0, 30}, true}};
     for (const auto& [at, seen] : cases) {
         drone.Pose().SetPosition(at);
         EXPECT_EQ(controls->EnemyInSights(), seen) << at.x << ' ' << at.z;

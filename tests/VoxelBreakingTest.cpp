@@ -88,8 +88,13 @@ TEST(Breaking, SmallPiecesCrumbleAndLargerOnesFall)
 {
     Play play;
     auto& pool = SceneObject::Create("Pool").Add<FX::VoxelDebrisPool>();
-    struct Case { int cells; float size; bool crumbles; };
-    for (const auto [cells, size, crumbles] : {Case{6, 0.25f, true}, {7, 0.25f, false}, {14, 0.125f, true}, {15, 0.125f, false}}) {
+    struct Case {
+        int cells;
+        float size;
+        bool crumbles;
+    };
+    for (const auto [cells, size, crumbles] :
+         {Case{6, 0.25f, true}, {7, 0.25f, false}, {14, 0.125f, true}, {15, 0.125f, false}}) {
         auto& world = SceneObject::Create("Beam").Add<VoxelWorld>();
         world.Init({20, 1, 3}, Connectivity::Free, false, false, size);
         for (int x = 0; x < 20; ++x)
@@ -233,7 +238,10 @@ TEST(Breaking, ABridgeHoldsUntilASliceGivesWay)
 TEST(Breaking, PartsBuiltBesideTheMainBodyAreTied)
 {
     Play play;
-    struct Case { int cells, gap; bool tied; };
+    struct Case {
+        int cells, gap;
+        bool tied;
+    };
     for (const auto [cells, gap, tied] : {Case{7, 1, true}, {7, 2, true}, {7, 3, false}, {6, 1, false}}) {
         auto& world = SceneObject::Create("Beam").Add<VoxelWorld>();
         world.Init({20, 12, 6}, Connectivity::None);
@@ -279,7 +287,9 @@ TEST(Breaking, CountsStayTrueUnderAnyMistreatment)
     const auto somewhere = [&] { return Vec3{dice.Range(0.0f, 24.0f), dice.Range(0.0f, 5.0f), dice.Range(0.0f, 24.0f)}; };
     for (int i = 0; i < 25; ++i) {
         const auto rule = static_cast<Connectivity>(i % 6);
-        VoxelWorld& world = rule == Connectivity::Core ? Drone(12, 15) : SolidBox({dice.Range(8, 24), dice.Range(8, 24), dice.Range(8, 24)}, rule);
+        VoxelWorld& world = rule == Connectivity::Core
+                                ? Drone(12, 15)
+                                : SolidBox({dice.Range(8, 24), dice.Range(8, 24), dice.Range(8, 24)}, rule);
         if (rule == Connectivity::Core)
             world.BreakApartOnDeath();
         if (rule == Connectivity::Span)

@@ -10,7 +10,9 @@ using namespace Korvane::Voxels;
 
 namespace {
 
-struct Count { int solid = 0, hot = 0, scorched = 0; };
+struct Count {
+    int solid = 0, hot = 0, scorched = 0;
+};
 
 Count CountCells(const VoxelWorld& world)
 {
@@ -74,8 +76,14 @@ TEST(Carving, CoolsDownAndKeepsItsScars)
 TEST(Carving, HardMaterialsAndGuardedCellsResist)
 {
     Play play;
-    struct Case { VoxelType type; float reach; }; // metres from the centre for a radius of 2 m
-    for (const auto [type, reach] : {Case{VoxelType::DarkRock, 2}, {VoxelType::CrackedConcrete, 2 / 0.55f}, {VoxelType::ReinforcedMetal, 2 / 2.2f}, {VoxelType::Bedrock, 0}}) {
+    struct Case {
+        VoxelType type;
+        float reach;
+    }; // metres from the centre for a radius of 2 m
+    for (const auto [type, reach] : {Case{VoxelType::DarkRock, 2},
+                                     {VoxelType::CrackedConcrete, 2 / 0.55f},
+                                     {VoxelType::ReinforcedMetal, 2 / 2.2f},
+                                     {VoxelType::Bedrock, 0}}) {
         VoxelWorld& world = SolidBox(Int3{64}, Connectivity::None, type);
         const int removed = world.CarveSphere({8, 8, 8}, 2);
         const float cells = 4.1888f * std::pow(reach / 0.25f, 3.0f);
@@ -90,12 +98,12 @@ TEST(Carving, HardMaterialsAndGuardedCellsResist)
     world.SealedCells()[world.Index({15, 15, 12})] = true;
     world.SetRaw(15, 12, 15, VoxelType::Bedrock);
     world.CarveSphere(centre, 1.5f);
-    EXPECT_NE(world.Get(12, 16, 16), VoxelType::Air);          // in the protected ball
+    EXPECT_NE(world.Get(12, 16, 16), VoxelType::Air); // in the protected ball
     EXPECT_EQ(world.HeatReader()(12, 16, 16), 0);
-    EXPECT_NE(world.Get(17, 17, 17), VoxelType::Air);          // in the solid zone: hot, not black
+    EXPECT_NE(world.Get(17, 17, 17), VoxelType::Air); // in the solid zone: hot, not black
     EXPECT_EQ(world.HeatReader()(17, 17, 17), 127 << 1);
-    EXPECT_EQ(world.Get(19, 17, 17), VoxelType::Air);          // in its mouth
-    EXPECT_NE(world.Get(15, 15, 12), VoxelType::Air);          // sealed
+    EXPECT_EQ(world.Get(19, 17, 17), VoxelType::Air); // in its mouth
+    EXPECT_NE(world.Get(15, 15, 12), VoxelType::Air); // sealed
     EXPECT_EQ(world.Get(15, 12, 15), VoxelType::Bedrock);
     EXPECT_EQ(world.Get(14, 14, 14), VoxelType::Air);
 }
@@ -122,15 +130,16 @@ TEST(Carving, LastsWhenAListenerFreesTheWorldOrCarvesAgain)
     Play play;
     VoxelWorld &first = SolidBox(Int3{16}), &second = SolidBox(Int3{16});
     int heard = 0, blasts = 0;
-    const int freeing = VoxelWorld::Carving.Add([&](VoxelWorld& world, Vec3, Vec3, float, VoxelWorld::ShotKind kind, float, float) {
-        if (&world != &first || ++heard > 1)
-            return;
-        const ShotScope explosion(VoxelWorld::ShotKind::Missile, 0.5f);
-        const CarveScope scope;
-        VoxelWorld::ColdCarve = true;
-        VoxelWorld::CarveAll({2, 2, 2}, 0.5f);
-        world.ReleaseNative();
-    });
+    const int freeing =
+        VoxelWorld::Carving.Add([&](VoxelWorld& world, Vec3, Vec3, float, VoxelWorld::ShotKind kind, float, float) {
+            if (&world != &first || ++heard > 1)
+                return;
+            const ShotScope explosion(VoxelWorld::ShotKind::Missile, 0.5f);
+            const CarveScope scope;
+            VoxelWorld::ColdCarve = true;
+            VoxelWorld::CarveAll({2, 2, 2}, 0.5f);
+            world.ReleaseNative();
+        });
     const int counting = VoxelWorld::OnBlastAt.Add([&](Vec3, Vec3, float) { ++blasts; });
     {
         const ShotScope scope(VoxelWorld::ShotKind::Plasma, 1);
@@ -163,7 +172,8 @@ TEST(Melting, HeatsCellsUntilTheyGiveWay)
     Play play;
     auto& world = SceneObject::Create("Rock").Add<VoxelWorld>();
     world.Init(Int3{16}, Connectivity::None, false, false, 0.5f);
-    std::ranges::fill(world.VoxelData(), static_cast<uint8_t>(VoxelType::DarkRock)); // 127 / 0.14 + 49 levels a second at the centre
+    std::ranges::fill(world.VoxelData(),
+                      static_cast<uint8_t>(VoxelType::DarkRock)); // 127 / 0.14 + 49 levels a second at the centre
     world.MarkAllDirty();
     const Vec3 cell = world.VoxelCenterWorld({8, 8, 8});
     EXPECT_EQ(VoxelWorld::MeltAll(cell, 0.1f, 0.1f), 0);
@@ -198,7 +208,10 @@ TEST(Marching, MeasuresTheSolidStretches)
 TEST(HollowCore, ShellStaysBreakable)
 {
     Play play;
-    struct Case { bool outsideSolid, paged; int inside; };
+    struct Case {
+        bool outsideSolid, paged;
+        int inside;
+    };
     for (const auto [outside, paged, inside] : {Case{false, false, 216}, {true, false, 1000}, {false, true, 216}}) {
         auto& world = SceneObject::Create("Mass").Add<VoxelWorld>();
         world.Init(Int3{10}, Connectivity::None, outside, false, 0.25f, paged);

@@ -53,7 +53,8 @@ public:
             for (int i = 0; i < count; ++i)
                 counts[slice(i)] += cells[i] != 0;
             for (int i = 0; i < count; ++i)
-                if (cells[i] && slice(i) >= rule.low + rule.stub && slice(i) <= rule.high - rule.stub && counts[slice(i)] <= rule.snap) {
+                if (cells[i] && slice(i) >= rule.low + rule.stub && slice(i) <= rule.high - rule.stub &&
+                    counts[slice(i)] <= rule.snap) {
                     thin.push_back(i);
                     visited[i] = true;
                 }
@@ -82,7 +83,8 @@ public:
             if (cells[i] && !visited[i])
                 answer.loose.push_back(Flood(i));
         if (rule.mode == Connectivity::Free && !answer.loose.empty())
-            answer.loose.erase(std::max_element(answer.loose.begin(), answer.loose.end(), [](auto& a, auto& b) { return a.size() < b.size(); }));
+            answer.loose.erase(
+                std::max_element(answer.loose.begin(), answer.loose.end(), [](auto& a, auto& b) { return a.size() < b.size(); }));
         return answer;
     }
 
@@ -175,7 +177,8 @@ TEST(VoxelConnectivity, FindsWhatAPlainFloodFinds)
             changed.clear();
             const auto clear = [&](int i) {
                 cells[i] = 0;
-                changed.push_back(i % dims.x / 16 + chunks.x * (i / dims.x % dims.y / 16 + chunks.y * (i / dims.x / dims.y / 16)));
+                changed.push_back(i % dims.x / 16 +
+                                  chunks.x * (i / dims.x % dims.y / 16 + chunks.y * (i / dims.x / dims.y / 16)));
             };
             for (const auto& island : found.loose)
                 for (const int i : island)

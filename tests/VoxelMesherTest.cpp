@@ -17,7 +17,8 @@ struct Piece {
     VoxelMeshJob job;
 
     explicit Piece(Int3 dims, bool paged = false)
-        : voxels(paged ? VoxelStore::Paged(dims) : VoxelStore::Flat(dims)), heat(paged ? VoxelStore::Paged(dims) : VoxelStore::Flat(dims))
+        : voxels(paged ? VoxelStore::Paged(dims) : VoxelStore::Flat(dims)),
+          heat(paged ? VoxelStore::Paged(dims) : VoxelStore::Flat(dims))
     {
         job.dims = dims;
         job.palette = palette;
@@ -54,7 +55,7 @@ TEST(VoxelMesher, BitsYieldWhatThePlainRuleYields)
         int heat, scorch;
         bool room, paged;
     } cases[] = {
-        {"rock", Rock, 10, 5, 0, 0, false, true},     {"noise", Mixed, 25, 1, 0, 0, false, false},
+        {"rock", Rock, 10, 5, 0, 0, false, true},      {"noise", Mixed, 25, 1, 0, 0, false, false},
         {"materials", Mixed, 30, 4, 0, 0, true, true}, {"craters", Mixed, 30, 6, 3, 10, true, false},
         {"embers", Rock, 50, 3, 50, 50, true, true},
     };
@@ -76,7 +77,8 @@ TEST(VoxelMesher, BitsYieldWhatThePlainRuleYields)
                     piece.heat.Set(i, roll < c.heat ? dice() % 256 : 1);
             }
             if (c.room)
-                piece.job.roomMin = {3, 0, 17}, piece.job.roomMax = {21, 33, 40}, piece.job.roomShade = 0.5f, piece.job.roomGlow = 2;
+                piece.job.roomMin = {3, 0, 17}, piece.job.roomMax = {21, 33, 40}, piece.job.roomShade = 0.5f,
+                piece.job.roomGlow = 2;
 
             for (int z = 0; z < dims.z; z += 16)
                 for (int y = 0; y < dims.y; y += 16)
@@ -89,8 +91,10 @@ TEST(VoxelMesher, BitsYieldWhatThePlainRuleYields)
                         for (const bool dark : {true, false}) {
                             const CellFaces rule = plain.Mesh(dark), fast = bits.Mesh(dark);
                             ASSERT_EQ(rule.starts, fast.starts);
-                            ASSERT_TRUE(rule == fast) << "corners " << dark << ", first difference at "
-                                                      << std::mismatch(rule.vertices.begin(), rule.vertices.end(), fast.vertices.begin()).first - rule.vertices.begin();
+                            ASSERT_TRUE(rule == fast)
+                                << "corners " << dark << ", first difference at "
+                                << std::mismatch(rule.vertices.begin(), rule.vertices.end(), fast.vertices.begin()).first -
+                                       rule.vertices.begin();
                         }
                     }
         }
@@ -105,12 +109,28 @@ TEST(VoxelMesher, MergesWhatLooksAlikeAndNothingElse)
         size_t upward; ///< quads of a floor of 16 × 16 cells that face up
     } cases[] = {
         {"a plain floor", [](Piece&) {}, 1},
-        {"two materials", [](Piece& p) { p.Box({0, 0, 0}, {4, 1, 16}, CoreSteel); }, 2},
-        {"a post darkens the cells around it", [](Piece& p) { p.Set({8, 1, 8}, Concrete); }, 12},
-        {"lamps have no dark corners", [](Piece& p) { p.Box({0, 0, 0}, {16, 1, 16}, LightPanel), p.Set({8, 1, 8}, Concrete); }, 4},
+        {"two materials",
+         [](Piece& p) {
+             p.Box({0, 0, 0}, {4, 1, 16}, CoreSteel);
+         },
+         2},
+        {"a post darkens the cells around it",
+         [](Piece& p) {
+             p.Set({8, 1, 8}, Concrete);
+         },
+         12},
+        {"lamps have no dark corners",
+         [](Piece& p) {
+             p.Box({0, 0, 0}, {16, 1, 16}, LightPanel), p.Set({8, 1, 8}, Concrete);
+         },
+         4},
         {"a hot cell glows alone", [](Piece& p) { p.heat.Set(8, 0, 8, 2); }, 5},
         {"scorched cells share", [](Piece& p) { p.heat.Set(7, 0, 8, 1), p.heat.Set(8, 0, 8, 1); }, 5},
-        {"a graded room ends", [](Piece& p) { p.job.roomMax = {16, 4, 8}, p.job.roomShade = 0.5f; }, 2},
+        {"a graded room ends",
+         [](Piece& p) {
+             p.job.roomMax = {16, 4, 8}, p.job.roomShade = 0.5f;
+         },
+         2},
         {"each cell its own tint", [](Piece& p) { p.job.greedy = false; }, 256},
     };
     for (const auto& c : cases) {
@@ -146,7 +166,10 @@ TEST(VoxelMesher, PacksWhatTheShaderReads)
 
     // The first three corners run clockwise as seen from outside.
     for (int direction = 0; direction < 6; ++direction) {
-        const auto at = [&](int i) { const CellVertex& v = faces.vertices[faces.starts[direction] + i]; return Vec3(v.x, v.y, v.z); };
+        const auto at = [&](int i) {
+            const CellVertex& v = faces.vertices[faces.starts[direction] + i];
+            return Vec3(v.x, v.y, v.z);
+        };
         Vec3 normal{0};
         normal[direction / 2] = direction % 2 ? -1 : 1;
         EXPECT_EQ(glm::cross(at(1) - at(0), at(2) - at(0)), normal);

@@ -21,7 +21,8 @@ TEST(VoxelPalette, BackupPowerDimsPanelsAndTrims)
     for (int i = 1; i < VoxelPalette::Count; ++i) {
         const auto type = static_cast<VoxelType>(i);
         const auto full = VoxelPalette::Get(type), dim = VoxelPalette::GetBackup(type);
-        const float scale = VoxelPalette::BackupScale(type), brightest = std::max({dim.emission.x, dim.emission.y, dim.emission.z});
+        const float scale = VoxelPalette::BackupScale(type),
+                    brightest = std::max({dim.emission.x, dim.emission.y, dim.emission.z});
         EXPECT_EQ(dim.emission.w, full.emission.w);
         EXPECT_TRUE(scale == 1 || scale == 0.03f || std::abs(brightest - VoxelPalette::BatteryPeak) < 1e-6f) << i;
     }

@@ -12,8 +12,7 @@ namespace {
 struct File {
     std::vector<std::byte> bytes;
 
-    template <class T>
-    File& Put(T value)
+    template <class T> File& Put(T value)
     {
         const auto raw = std::as_bytes(std::span(&value, 1));
         bytes.insert(bytes.end(), raw.begin(), raw.end());
@@ -37,7 +36,10 @@ struct File {
             Put(static_cast<uint16_t>(length)).Put(static_cast<uint8_t>(type));
         return *this;
     }
-    File& Marker(std::string_view name, Vec3 at) { return Put(static_cast<uint8_t>(name.size())).Text(name).Put(at.x).Put(at.y).Put(at.z); }
+    File& Marker(std::string_view name, Vec3 at)
+    {
+        return Put(static_cast<uint8_t>(name.size())).Text(name).Put(at.x).Put(at.y).Put(at.z);
+    }
 };
 
 std::string Fault(const File& file)
@@ -52,7 +54,13 @@ std::string Fault(const File& file)
 
 File Good()
 {
-    return File().Header({4, 4, 4}).Runs({{10, 0}, {0, 1}, {54, 11}}).Put(3).Marker("eye", {1, 2, 3}).Marker("core", {4, 5, 6}).Marker("eye", {7, 8, 9});
+    return File()
+        .Header({4, 4, 4})
+        .Runs({{10, 0}, {0, 1}, {54, 11}})
+        .Put(3)
+        .Marker("eye", {1, 2, 3})
+        .Marker("core", {4, 5, 6})
+        .Marker("eye", {7, 8, 9});
 }
 
 } // namespace

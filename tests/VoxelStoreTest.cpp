@@ -94,7 +94,10 @@ TEST(VoxelStore, ImportsPagesAndKeepsUniformOnesAsANumber)
 
     EXPECT_EQ(Failure([&] { store.SetPages(1, 2, bytes, 0); }), "firstPage");
     EXPECT_EQ(Failure([&] { store.SetPages(0, 2, bytes, 1); }), "offset");
-    EXPECT_EQ(Failure([&] { VoxelStore::Flat({4, 4, 4}).SetPage({0, 0, 0}, bytes, 0); }), "Only a paged store is set page by page.");
+    EXPECT_EQ(Failure([&] {
+                  VoxelStore::Flat({4, 4, 4}).SetPage({0, 0, 0}, bytes, 0);
+              }),
+              "Only a paged store is set page by page.");
 }
 
 TEST(VoxelStore, SaysWhatIsOutside)
@@ -104,5 +107,8 @@ TEST(VoxelStore, SaysWhatIsOutside)
     EXPECT_EQ(Failure([&] { paged.At(64); }), "Voxel (0, 0, 4) is outside a grid of (4, 4, 4).");
     EXPECT_EQ(Failure([&] { flat.At(Int3{-1, 0, 0}); }), "Voxel (-1, 0, 0) is outside a grid of (4, 4, 4).");
     EXPECT_NE(Failure([&] { VoxelStore().At(0); }), "");
-    EXPECT_EQ(Failure([&] { VoxelStore::Paged({4, 4, 4}).FlatArray(); }), "A paged voxel store has no flat array; read it by cell.");
+    EXPECT_EQ(Failure([&] {
+                  VoxelStore::Paged({4, 4, 4}).FlatArray();
+              }),
+              "A paged voxel store has no flat array; read it by cell.");
 }

@@ -1,7 +1,7 @@
+#include "game/voxels/VoxelWorld.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/CellRenderer.h"
 #include "game/voxels/KorvaneLayers.h"
-#include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -23,7 +23,8 @@ VoxelWorld& MakeBlock(Int3 dims, VoxelType type, bool paged = false, bool outsid
 {
     VoxelWorld& world = MakeWorld(dims, paged, outsideSolid);
     if (paged)
-        world.SetPages(0, dims.x * dims.y * dims.z / VoxelStore::PageCells, std::vector<uint8_t>(dims.x * dims.y * dims.z, static_cast<uint8_t>(type)), 0);
+        world.SetPages(0, dims.x * dims.y * dims.z / VoxelStore::PageCells,
+                       std::vector<uint8_t>(dims.x * dims.y * dims.z, static_cast<uint8_t>(type)), 0);
     else
         std::ranges::fill(world.VoxelData(), static_cast<uint8_t>(type));
     world.MarkAllDirty();
@@ -108,8 +109,13 @@ TEST(VoxelWorld, FlagsTheNeighboursThatAChangeUncovers)
     Play play;
     VoxelWorld& world = MakeWorld({33, 16, 48});
     EXPECT_EQ(world.ChunkIndex(1, 0, 1), 4);
-    const struct { Int3 cell; bool reshaped; std::vector<Int3> chunks; } cases[] = {
-        {{16, 5, 31}, true, {{0, 0, 1}, {1, 0, 1}, {1, 0, 2}}}, {{16, 5, 31}, false, {{1, 0, 1}}}, {{0, 0, 0}, true, {{0, 0, 0}}}};
+    const struct {
+        Int3 cell;
+        bool reshaped;
+        std::vector<Int3> chunks;
+    } cases[] = {{{16, 5, 31}, true, {{0, 0, 1}, {1, 0, 1}, {1, 0, 2}}},
+                 {{16, 5, 31}, false, {{1, 0, 1}}},
+                 {{0, 0, 0}, true, {{0, 0, 0}}}};
     for (const auto& c : cases) {
         std::ranges::fill(world.VoxelData(), 0);
         world.MarkAllDirty();

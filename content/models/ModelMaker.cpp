@@ -40,8 +40,7 @@ public:
     std::vector<std::byte> bytes;
 
 private:
-    template <class T>
-    void Put(const T& value)
+    template <class T> void Put(const T& value)
     {
         const auto raw = std::as_bytes(std::span(&value, 1));
         bytes.insert(bytes.end(), raw.begin(), raw.end());

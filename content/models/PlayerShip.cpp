@@ -8,7 +8,8 @@ namespace {
 
 Solid HullShape()
 {
-    const Solid side = SideView({{20, -4}, {20, -1}, {13, 6}, {11, 7}, {-8, 7}, {-12, 5}, {-20, 4}, {-20, -2}, {-12, -6}, {10, -6}, {17, -6}});
+    const Solid side =
+        SideView({{20, -4}, {20, -1}, {13, 6}, {11, 7}, {-8, 7}, {-12, 5}, {-20, 4}, {-20, -2}, {-12, -6}, {10, -6}, {17, -6}});
     const Solid top = BothSides(TopView({{-1, 20}, {4, 20}, {8, 12}, {8, -6}, {5, -12}, {5, -20}, {-1, -20}}));
     const Solid front = BothSides(FrontView({{-1, -6}, {5, -6}, {8, -3}, {8, 3}, {4, 7}, {-1, 7}}));
     return side & top & front;
@@ -20,15 +21,15 @@ void BuildHull(VoxelModel& ship)
     const Solid gaps = Box({-20, -1, -30}, {20, 0, 30}) | Box({-20, 0, 8}, {20, 20, 9}) | Box({-20, 0, -9}, {20, 20, -8});
     ship.Plate(hull, HullWhite, DroneFrame, gaps);
     ship.Paint(skin & Box({-20, -20, -30}, {20, -1, 30}), CoreSteel);
-    ship.Paint(BothSides(Box({6, -1, -5}, {9, 0, 6})), TrimCyan);                 // a line of light between upper and lower hull
-    ship.Paint(skin & Box({-20, 1, 4}, {20, 2, 7}), DroneFrame);                  // slots in the cheeks
+    ship.Paint(BothSides(Box({6, -1, -5}, {9, 0, 6})), TrimCyan); // a line of light between upper and lower hull
+    ship.Paint(skin & Box({-20, 1, 4}, {20, 2, 7}), DroneFrame);  // slots in the cheeks
     ship.Paint(skin & Box({-20, 3, 4}, {20, 4, 7}), DroneFrame);
-    ship.Paint(skin & Box({-2, 3, 11}, {2, 9, 13}), CoreSteel);                   // a sensor in the brow
-    ship.Fill(BothSides(Box({4, -8, -9}, {6, -6, 7}, 1)), DroneFrame);            // skids
-    ship.Fill(BothSides(Box({6, -4, 11}, {8, -2, 14})), CoreGlow);                // headlights
-    ship.Fill(Ball({0, -7, 4}, 2.9f), DroneFrame);                                // an eye for what lies below
+    ship.Paint(skin & Box({-2, 3, 11}, {2, 9, 13}), CoreSteel);        // a sensor in the brow
+    ship.Fill(BothSides(Box({4, -8, -9}, {6, -6, 7}, 1)), DroneFrame); // skids
+    ship.Fill(BothSides(Box({6, -4, 11}, {8, -2, 14})), CoreGlow);     // headlights
+    ship.Fill(Ball({0, -7, 4}, 2.9f), DroneFrame);                     // an eye for what lies below
     ship.Fill(Box({-1, -10, 3}, {1, -9, 5}), PilotLens);
-    ship.Fill(Rod({-4.5f, 5, -7.5f}, {-4.5f, 12, -7.5f}, 0.6f), DroneFrame);      // one antenna, the only thing without a twin
+    ship.Fill(Rod({-4.5f, 5, -7.5f}, {-4.5f, 12, -7.5f}, 0.6f), DroneFrame); // one antenna, the only thing without a twin
 }
 
 /// A camera's lens deep in a dark bezel.
@@ -36,7 +37,12 @@ void BuildEye(VoxelModel& ship)
 {
     const auto eightSided = [](float radius, float from, float to) {
         const float y = -1, cut = std::round(radius * 0.45f); // where the slants begin
-        return BothSides(FrontView({{-1, y - radius}, {cut, y - radius}, {radius, y - cut}, {radius, y + cut}, {cut, y + radius}, {-1, y + radius}})) &
+        return BothSides(FrontView({{-1, y - radius},
+                                    {cut, y - radius},
+                                    {radius, y - cut},
+                                    {radius, y + cut},
+                                    {cut, y + radius},
+                                    {-1, y + radius}})) &
                Box({-20, -20, from}, {20, 20, to});
     };
     ship.Fill(eightSided(6, 12, 18), CoreSteel);
@@ -50,7 +56,7 @@ void BuildEye(VoxelModel& ship)
 void BuildTail(VoxelModel& ship)
 {
     ship.Fill(Box({-6, -3, -22}, {6, 5, -15}, 1), CoreSteel);
-    ship.Cut(Box({-7, 0, -21}, {7, 1, -16}));                                       // cooling slots
+    ship.Cut(Box({-7, 0, -21}, {7, 1, -16})); // cooling slots
     ship.Fill(Box({-5, 0, -21}, {5, 1, -16}), DroneFrame);
     ship.Fill(BothSides(Box({1, -2, -24}, {6, 4, -20}, 1)), DroneFrame);
     ship.Cut(BothSides(Box({2, -1, -25}, {5, 3, -22})));

@@ -30,6 +30,6 @@ Solid operator&(Solid a, Solid b);
 Solid operator-(Solid a, Solid b);
 Solid Grown(Solid solid, float by); ///< a negative `by` shrinks it
 Solid Turned(Solid solid, Vec3 about, Vec3 degrees);
-Solid BothSides(Solid right);      ///< with its mirror image left of x = 0
+Solid BothSides(Solid right); ///< with its mirror image left of x = 0
 
 } // namespace Korvane::Content

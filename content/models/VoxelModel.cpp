@@ -11,8 +11,7 @@ VoxelModel::VoxelModel(Int3 cells, float cellSize)
 }
 
 /// Calls `change` with every cell whose middle lies in the solid.
-template <class F>
-void VoxelModel::Each(const Solid& solid, F&& change)
+template <class F> void VoxelModel::Each(const Solid& solid, F&& change)
 {
     const Vec3 middle = Vec3(stamp.dims) * 0.5f;
     const auto cellOf = [&](Vec3 place) { return Int3(glm::clamp(place + middle, Vec3{0}, Vec3(stamp.dims))); };

@@ -67,8 +67,10 @@ void Start(const Options& with)
     else
         Settings::Open(options.settingsFile);
     Window::Resized(options.width, options.height); // holds where no window opens
-    const float scale = options.frameSeconds > 0 ? 1 : 0; // runs that repeat exactly give the same pictures, however long they take
-    drawing = options.draw && RenderWorld::The().Open({options.width, options.height, options.headless, options.fullscreen, options.title, scale});
+    const float scale =
+        options.frameSeconds > 0 ? 1 : 0; // runs that repeat exactly give the same pictures, however long they take
+    drawing = options.draw && RenderWorld::The().Open(
+                                  {options.width, options.height, options.headless, options.fullscreen, options.title, scale});
     AudioDevice::Open(options.headless);
     InputDevices::Open();
     Hooks::RunLoadHooks();

@@ -17,9 +17,9 @@ struct Options {
     std::string title = "Korvane";
     int width = 1280, height = 720;
     bool fullscreen = false;
-    bool headless = false; ///< no window and no sound card needed; pictures still come out
-    bool draw = true;      ///< false: no OpenGL at all, for tests of behaviour
-    float frameSeconds = 0; ///< above 0: every frame lasts this long on the game's clock, whatever the real one says
+    bool headless = false;    ///< no window and no sound card needed; pictures still come out
+    bool draw = true;         ///< false: no OpenGL at all, for tests of behaviour
+    float frameSeconds = 0;   ///< above 0: every frame lasts this long on the game's clock, whatever the real one says
     std::string settingsFile; ///< empty: in memory
     std::vector<std::string> arguments;
 };
@@ -33,7 +33,7 @@ void Quit(int code = 0); ///< after this frame
 bool IsQuitting();
 int ExitCode();
 bool IsHeadless();
-bool IsDrawing(); ///< false where there is no display or no OpenGL
+bool IsDrawing();                            ///< false where there is no display or no OpenGL
 const std::vector<std::string>& Arguments(); ///< what the command line held
 
 int Width();

@@ -13,10 +13,7 @@ int currentWidth = 1280, currentHeight = 720;
 bool focused = true;
 
 /// Where no screen answers, SDL quietly draws where nobody looks. That is right only for who asked for it.
-bool IsUnseen(std::string_view driver)
-{
-    return !SDL_getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy");
-}
+bool IsUnseen(std::string_view driver) { return !SDL_getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy"); }
 
 } // namespace
 
@@ -62,7 +59,8 @@ void Close()
 double RefreshRate()
 {
     SDL_DisplayMode mode{};
-    const bool known = window && SDL_GetCurrentDisplayMode(std::max(SDL_GetWindowDisplayIndex(window), 0), &mode) == 0 && mode.refresh_rate > 0;
+    const bool known =
+        window && SDL_GetCurrentDisplayMode(std::max(SDL_GetWindowDisplayIndex(window), 0), &mode) == 0 && mode.refresh_rate > 0;
     return known ? mode.refresh_rate : 60;
 }
 

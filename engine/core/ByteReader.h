@@ -29,8 +29,7 @@ public:
         return taken;
     }
     template <class T>
-        requires std::is_arithmetic_v<T>
-    T Read()
+    requires std::is_arithmetic_v<T> T Read()
     {
         static_assert(std::endian::native == std::endian::little);
         T value;

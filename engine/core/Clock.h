@@ -7,7 +7,7 @@ namespace Engine {
 struct Clock {
     double now = 0, unscaled = 0, sceneBegan = 0;
     float delta = 0, unscaledDelta = 0, scale = 1;
-    double stepNow = 0;      ///< game time of the last fixed step
+    double stepNow = 0; ///< game time of the last fixed step
     int64_t frame = 0;
     bool inStep = false;
 

@@ -22,14 +22,12 @@ const ComponentQuery& QueryOf(const std::type_info& type, void* (*cast)(Componen
 void* FindFirst(const ComponentQuery& query);
 void FindAll(const ComponentQuery& query, bool inactiveToo, const std::function<void(void*)>& found);
 
-template <class T>
-ComponentKind& KindOf()
+template <class T> ComponentKind& KindOf()
 {
     static ComponentKind& kind = KindOf(typeid(T));
     return kind;
 }
-template <class T>
-const ComponentQuery& QueryOf()
+template <class T> const ComponentQuery& QueryOf()
 {
     static const ComponentQuery& query = QueryOf(typeid(T), [](Component& c) -> void* { return dynamic_cast<T*>(&c); });
     return query;
@@ -60,14 +58,14 @@ public:
 protected:
     Component() = default;
 
-    virtual void Created();     ///< inside the call that adds it, if the object is active; else when it first is
-    virtual void Enabled();     ///< right after `Created`, and whenever it becomes active again
-    virtual void Started();     ///< once, before its first step or frame, after its maker has set its fields
-    virtual void FixedUpdate(); ///< 64 times a second of game time, before physics
-    virtual void Update();      ///< every frame; in a pause with a step of 0
-    virtual void LateUpdate();  ///< after every `Update`
-    virtual void BeforeRender();///< when every camera stands still
-    virtual void Gui();         ///< draws with `Engine::Gui`
+    virtual void Created();      ///< inside the call that adds it, if the object is active; else when it first is
+    virtual void Enabled();      ///< right after `Created`, and whenever it becomes active again
+    virtual void Started();      ///< once, before its first step or frame, after its maker has set its fields
+    virtual void FixedUpdate();  ///< 64 times a second of game time, before physics
+    virtual void Update();       ///< every frame; in a pause with a step of 0
+    virtual void LateUpdate();   ///< after every `Update`
+    virtual void BeforeRender(); ///< when every camera stands still
+    virtual void Gui();          ///< draws with `Engine::Gui`
     virtual void Disabled();
     virtual void Destroyed();
     virtual void Touched(const Contact& contact); ///< a contact begins

@@ -11,7 +11,8 @@ namespace Engine {
 
 void LiveList::Remove(uint32_t serial, const Component& component)
 {
-    const auto at = std::lower_bound(entries.begin(), entries.end(), serial, [](const Entry& entry, uint32_t s) { return entry.serial < s; });
+    const auto at =
+        std::lower_bound(entries.begin(), entries.end(), serial, [](const Entry& entry, uint32_t s) { return entry.serial < s; });
     if (at != entries.end() && at->component == &component)
         RemoveAt(static_cast<size_t>(at - entries.begin()));
 }

@@ -13,7 +13,10 @@ enum class Phase : uint8_t { FixedUpdate, Update, LateUpdate, BeforeRender, Gui,
 /// Components by order of creation. A removed one leaves a gap until the list is tidied, so that loops over it go on.
 class LiveList {
 public:
-    struct Entry { uint32_t serial; Component* component; }; ///< the component is none in a gap
+    struct Entry {
+        uint32_t serial;
+        Component* component;
+    }; ///< the component is none in a gap
 
     void Add(uint32_t serial, Component& component) { entries.push_back({serial, &component}); }
     void Remove(uint32_t serial, const Component& component);

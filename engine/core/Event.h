@@ -11,8 +11,7 @@ namespace Engine {
 /// Calls its handlers in the order they subscribed. While it runs, handlers may subscribe, unsubscribe, destroy
 /// anything or raise the same event again; one that is added during a call is first heard at the next. A handler
 /// goes away with its owner.
-template <class... Args>
-class Event {
+template <class... Args> class Event {
 public:
     using Handler = std::function<void(Args...)>;
 
@@ -53,7 +52,11 @@ public:
         struct Depth {
             Event& event;
             explicit Depth(Event& e) : event(e) { ++event.running; }
-            ~Depth() { if (--event.running == 0) event.Tidy(); }
+            ~Depth()
+            {
+                if (--event.running == 0)
+                    event.Tidy();
+            }
         } depth{*this};
         const size_t count = entries.size();
         for (size_t i = 0; i < count; ++i) {

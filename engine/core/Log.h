@@ -13,13 +13,21 @@ enum class Level { Info, Warning, Error };
 
 void Write(Level level, std::string_view text);
 
-template <class... Args> void Info(fmt::format_string<Args...> text, Args&&... args) { Write(Level::Info, fmt::format(text, std::forward<Args>(args)...)); }
-template <class... Args> void Warning(fmt::format_string<Args...> text, Args&&... args) { Write(Level::Warning, fmt::format(text, std::forward<Args>(args)...)); }
-template <class... Args> void Error(fmt::format_string<Args...> text, Args&&... args) { Write(Level::Error, fmt::format(text, std::forward<Args>(args)...)); }
+template <class... Args> void Info(fmt::format_string<Args...> text, Args&&... args)
+{
+    Write(Level::Info, fmt::format(text, std::forward<Args>(args)...));
+}
+template <class... Args> void Warning(fmt::format_string<Args...> text, Args&&... args)
+{
+    Write(Level::Warning, fmt::format(text, std::forward<Args>(args)...));
+}
+template <class... Args> void Error(fmt::format_string<Args...> text, Args&&... args)
+{
+    Write(Level::Error, fmt::format(text, std::forward<Args>(args)...));
+}
 
 /// Runs a piece of the game that must not take the rest along: an exception ends it alone and becomes one line.
-template <class F>
-void Guard(std::string_view what, F&& run)
+template <class F> void Guard(std::string_view what, F&& run)
 {
     try {
         run();

@@ -11,10 +11,7 @@ Vec3 MoveToward(Vec3 from, Vec3 to, float step)
     return length <= step || length == 0 ? to : from + way * (step / length);
 }
 
-Quat Euler(Vec3 degrees)
-{
-    return AngleAxis(degrees.y, Up) * AngleAxis(degrees.x, Right) * AngleAxis(degrees.z, Forward);
-}
+Quat Euler(Vec3 degrees) { return AngleAxis(degrees.y, Up) * AngleAxis(degrees.x, Right) * AngleAxis(degrees.z, Forward); }
 
 Vec3 ToEuler(Quat q)
 {
@@ -135,7 +132,8 @@ float Curve::At(float time) const
         if (span <= 0)
             return b.value;
         const float t = (time - a.time) / span, t2 = t * t, t3 = t2 * t;
-        return (2 * t3 - 3 * t2 + 1) * a.value + (t3 - 2 * t2 + t) * span * a.out + (3 * t2 - 2 * t3) * b.value + (t3 - t2) * span * b.in;
+        return (2 * t3 - 3 * t2 + 1) * a.value + (t3 - 2 * t2 + t) * span * a.out + (3 * t2 - 2 * t3) * b.value +
+               (t3 - t2) * span * b.in;
     }
     return keys.back().value;
 }

@@ -1,10 +1,10 @@
 #pragma once
 #include <algorithm>
 #include <cmath>
-#include <initializer_list>
-#include <vector>
 #include <glm/glm.hpp>
 #include <glm/gtc/quaternion.hpp>
+#include <initializer_list>
+#include <vector>
 
 namespace Engine {
 
@@ -99,9 +99,16 @@ struct Bounds {
     void Add(const Bounds& b) { min = glm::min(min, b.min), max = glm::max(max, b.max); }
     Bounds Grown(float by) const { return {min - by, max + by}; }
     bool Contains(Vec3 p) const { return glm::all(glm::lessThanEqual(min, p)) && glm::all(glm::lessThanEqual(p, max)); }
-    bool Touches(const Bounds& b) const { return glm::all(glm::lessThanEqual(min, b.max)) && glm::all(glm::lessThanEqual(b.min, max)); }
+    bool Touches(const Bounds& b) const
+    {
+        return glm::all(glm::lessThanEqual(min, b.max)) && glm::all(glm::lessThanEqual(b.min, max));
+    }
     Vec3 Nearest(Vec3 p) const { return glm::clamp(p, min, max); }
-    float SquaredDistance(Vec3 p) const { const Vec3 d = p - Nearest(p); return glm::dot(d, d); }
+    float SquaredDistance(Vec3 p) const
+    {
+        const Vec3 d = p - Nearest(p);
+        return glm::dot(d, d);
+    }
     /// Whether a ray meets the box within `range`; a start inside counts.
     bool Ray(Vec3 origin, Vec3 direction, float range) const;
     /// The upright box around this one, moved and turned.
@@ -115,7 +122,9 @@ struct Rect {
 
 /// A function of one variable through keys with tangents (Hermite), held flat outside them.
 struct Curve {
-    struct Key { float time, value, in = 0, out = 0; };
+    struct Key {
+        float time, value, in = 0, out = 0;
+    };
     std::vector<Key> keys;
 
     static Curve Constant(float value) { return {{{0, value}}}; }

@@ -12,9 +12,9 @@ public:
     void Seed(uint64_t seed);
 
     uint32_t Bits();
-    float Value();                            ///< 0..1, both ends possible
-    float Range(float from, float to);        ///< both ends possible
-    int Range(int from, int below);           ///< `below` itself never comes; an empty range gives `from`
+    float Value();                     ///< 0..1, both ends possible
+    float Range(float from, float to); ///< both ends possible
+    int Range(int from, int below);    ///< `below` itself never comes; an empty range gives `from`
     bool Chance(float probability) { return Value() < probability; }
     Vec3 InUnitSphere();
     Vec3 OnUnitSphere();

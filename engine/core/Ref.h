@@ -31,16 +31,14 @@ private:
 };
 
 /// A reference that reads as none once its target is destroyed. Copy it, store it, compare it freely.
-template <class T>
-class Ref {
+template <class T> class Ref {
 public:
     Ref() = default;
     Ref(std::nullptr_t) {}
     Ref(T* to) : target(to), ticket(to ? static_cast<const Tracked*>(to)->Ticket() : LifeTicket{}) {}
     Ref(T& to) : Ref(&to) {}
     template <class U>
-        requires std::is_convertible_v<U*, T*>
-    Ref(const Ref<U>& other) : Ref(other.Get()) {}
+    requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other) : Ref(other.Get()) {}
 
     T* Get() const { return target && ticket.IsAlive() ? target : nullptr; }
     T* operator->() const { return Get(); }

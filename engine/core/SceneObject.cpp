@@ -55,7 +55,8 @@ void SceneObject::SetParent(SceneObject* to, bool keepWorldPose)
     pose.Moved();
     if (keepWorldPose) {
         const Vec3 above = parent ? parent->pose.Scale() : Vec3{1};
-        pose.SetLocalScale(scale / glm::max(glm::abs(above), Vec3{1e-6f}) * glm::mix(Vec3{1}, Vec3{-1}, glm::lessThan(above, Vec3{0})));
+        pose.SetLocalScale(scale / glm::max(glm::abs(above), Vec3{1e-6f}) *
+                           glm::mix(Vec3{1}, Vec3{-1}, glm::lessThan(above, Vec3{0})));
         pose.SetPose(position, rotation);
     }
     Stage::The().RefreshActivity(*this);

@@ -46,8 +46,7 @@ public:
 
     /// Makes a component. It is created, and enabled when the object is active, before this returns; `Started`
     /// follows at the start of the next frame, so set its fields now.
-    template <class T, class... Args>
-    T& Add(Args&&... args)
+    template <class T, class... Args> T& Add(Args&&... args)
     {
         auto made = std::make_unique<T>(std::forward<Args>(args)...);
         T& component = *made;
@@ -59,17 +58,18 @@ public:
     // and components are never found. Inactive objects count on the way up; below, only where asked for.
     template <class T> T* Get() const { return static_cast<T*>(Search(QueryOf<T>(), Where::Here, true)); }
     template <class T> T* GetInParents() const { return static_cast<T*>(Search(QueryOf<T>(), Where::Up, true)); }
-    template <class T> T* GetInChildren(bool inactiveToo = false) const { return static_cast<T*>(Search(QueryOf<T>(), Where::Below, inactiveToo)); }
+    template <class T> T* GetInChildren(bool inactiveToo = false) const
+    {
+        return static_cast<T*>(Search(QueryOf<T>(), Where::Below, inactiveToo));
+    }
     /// Everything of a kind at and under this object, in hierarchy order.
-    template <class T>
-    std::vector<T*> AllInChildren(bool inactiveToo = false) const
+    template <class T> std::vector<T*> AllInChildren(bool inactiveToo = false) const
     {
         std::vector<T*> found;
         SearchAll(QueryOf<T>(), inactiveToo, [&](void* match) { found.push_back(static_cast<T*>(match)); });
         return found;
     }
-    template <class T>
-    T& GetOrAdd()
+    template <class T> T& GetOrAdd()
     {
         T* found = Get<T>();
         return found ? *found : Add<T>();
@@ -100,8 +100,7 @@ private:
 /// The first active component of a kind in the scene, in the order of creation, or none.
 template <class T> T* FindFirst() { return static_cast<T*>(FindFirst(QueryOf<T>())); }
 /// All of a kind that are active, in the order of creation. Inactive ones on request.
-template <class T>
-std::vector<T*> FindAll(bool inactiveToo = false)
+template <class T> std::vector<T*> FindAll(bool inactiveToo = false)
 {
     std::vector<T*> found;
     FindAll(QueryOf<T>(), inactiveToo, [&](void* match) { found.push_back(static_cast<T*>(match)); });

@@ -14,7 +14,8 @@ class Material;
 
 /// Light and air of a scene, free to change while it runs.
 struct Surroundings {
-    Color sky{0.02f, 0.025f, 0.035f, 1}, horizon{0.015f, 0.018f, 0.025f, 1}, ground{0.01f, 0.01f, 0.012f, 1}; ///< ambient light from above, the side, below
+    Color sky{0.02f, 0.025f, 0.035f, 1}, horizon{0.015f, 0.018f, 0.025f, 1},
+        ground{0.01f, 0.01f, 0.012f, 1}; ///< ambient light from above, the side, below
     bool fog = true;
     Color fogColor{0.01f, 0.012f, 0.018f, 1};
     float fogDensity = 0.006f; ///< share lost each metre

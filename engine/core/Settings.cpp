@@ -29,8 +29,10 @@ int MakeReady(sqlite3* base)
     const auto judge = [](void*, int, char** verdict, char**) { return std::string_view(verdict[0]) == "ok" ? 0 : 1; };
     if (const int failure = sqlite3_exec(base, "PRAGMA quick_check(1)", judge, nullptr, nullptr))
         return failure == SQLITE_ABORT ? SQLITE_CORRUPT : failure;
-    return sqlite3_exec(base, "PRAGMA journal_mode=WAL; PRAGMA synchronous=FULL;"
-                              "CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value) WITHOUT ROWID;", nullptr, nullptr, nullptr);
+    return sqlite3_exec(base,
+                        "PRAGMA journal_mode=WAL; PRAGMA synchronous=FULL;"
+                        "CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value) WITHOUT ROWID;",
+                        nullptr, nullptr, nullptr);
 }
 
 /// The file ready for use, or none. `broken` tells whether what it holds is to blame, and not a lock or a missing right.
@@ -77,10 +79,10 @@ void Finish(const Statement& change, std::string_view key)
         Log::Error("Setting {} could not be stored: {}", key, sqlite3_errmsg(store.get()));
 }
 
-template <class Bind>
-void Set(std::string_view key, Bind&& bind)
+template <class Bind> void Set(std::string_view key, Bind&& bind)
 {
-    const Statement statement = Prepare("INSERT INTO settings (key, value) VALUES (?1, ?2) ON CONFLICT (key) DO UPDATE SET value = ?2", key);
+    const Statement statement =
+        Prepare("INSERT INTO settings (key, value) VALUES (?1, ?2) ON CONFLICT (key) DO UPDATE SET value = ?2", key);
     if (statement)
         bind(statement.get());
     Finish(statement, key);

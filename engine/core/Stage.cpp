@@ -27,8 +27,7 @@ Stage& Stage::The()
     return *stage;
 }
 
-template <class F>
-void Stage::Guarded(Component& component, const char* callback, F&& call)
+template <class F> void Stage::Guarded(Component& component, const char* callback, F&& call)
 {
     try {
         call();
@@ -187,7 +186,7 @@ void Stage::Bury(std::unique_ptr<Component> component)
 void Stage::SayFarewell(Component& component)
 {
     const Ref<Component> self(component);
-    Settle(component); // one that is being switched off may not have heard of it yet
+    Settle(component);                                   // one that is being switched off may not have heard of it yet
     if (self && std::exchange(component.created, false)) // once, even where the callback destroys its own object
         Guarded(component, "Destroyed", [&] { component.Destroyed(); });
 }

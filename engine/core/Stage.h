@@ -43,7 +43,7 @@ private:
     template <class F> void Guarded(Component& component, const char* callback, F&& call);
     void DestroyNow(SceneObject& object);
     void DestroyNow(Component& component);
-    void SayFarewell(Component& component);          ///< `Disabled` and `Destroyed`, once
+    void SayFarewell(Component& component); ///< `Disabled` and `Destroyed`, once
     void Empty(SceneObject& object);
     void Dismantle(SceneObject& object);             ///< when all below it have said farewell
     void Bury(std::unique_ptr<Component> component); ///< nothing finds it any more; its memory stays for the frame

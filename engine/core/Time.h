@@ -8,15 +8,15 @@ inline constexpr float FixedStep = 1.0f / 64;
 /// The most that one frame may add to game time: a level that took long to build is not followed by a burst of steps.
 inline constexpr float LongestFrame = 0.1f;
 
-float Now();            ///< game time: scaled, stands still in a pause
-float Delta();          ///< of this frame or step; 0 in a pause
-float Unscaled();       ///< time that goes on in a pause
+float Now();      ///< game time: scaled, stands still in a pause
+float Delta();    ///< of this frame or step; 0 in a pause
+float Unscaled(); ///< time that goes on in a pause
 float UnscaledDelta();
 double Real();          ///< seconds since the program began, read from the system
 float SinceSceneLoad(); ///< game time since the scene was loaded
 int64_t Frame();        ///< number of the frame, from 0
 bool InFixedStep();
-float StepShare();      ///< how far this frame lies past the last fixed step, 0..1 of a step: there bodies are shown
+float StepShare(); ///< how far this frame lies past the last fixed step, 0..1 of a step: there bodies are shown
 
 float Scale();
 void SetScale(float scale); ///< 0 pauses the game

@@ -18,10 +18,7 @@ void Transform::Moved()
         child->Pose().Moved();
 }
 
-void Transform::Listen(PoseListener& listener)
-{
-    listener.next = std::exchange(listeners, &listener);
-}
+void Transform::Listen(PoseListener& listener) { listener.next = std::exchange(listeners, &listener); }
 
 void Transform::Unlisten(PoseListener& listener)
 {

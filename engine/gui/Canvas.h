@@ -20,16 +20,16 @@ public:
 
     struct Control {
         std::string name;
-        Vec2 anchor{0};       ///< 0..1 from the lower left corner of the safe part, or of `on`
-        Vec2 position{0};     ///< of the centre, units from the anchor, up positive
-        Vec2 size{0};         ///< units
+        Vec2 anchor{0};   ///< 0..1 from the lower left corner of the safe part, or of `on`
+        Vec2 position{0}; ///< of the centre, units from the anchor, up positive
+        Vec2 size{0};     ///< units
         Color color{0};
         std::string label;
-        int labelSize = 0;    ///< units
+        int labelSize = 0; ///< units
         /// From the first touch until the finger is lifted, wherever it goes. Without it, fingers reach what lies below.
         std::function<void(const Finger&)> onFinger;
         const Control* on = nullptr;
-        Vec2 stretch{0};      ///< share of the safe part (or of `on`) added to the size
+        Vec2 stretch{0}; ///< share of the safe part (or of `on`) added to the size
         bool shown = true;
     };
 

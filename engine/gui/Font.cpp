@@ -65,7 +65,8 @@ Font::Picture Font::Draw(char32_t sign, int emPixels)
 {
     Picture picture;
     picture.advance = std::nearbyint(static_cast<float>(emPixels) * 0.5f);
-    if (!face || FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(emPixels)) != 0 || FT_Load_Char(face, sign, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT) != 0)
+    if (!face || FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(emPixels)) != 0 ||
+        FT_Load_Char(face, sign, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT) != 0)
         return picture;
 
     const FT_GlyphSlot glyph = face->glyph;

@@ -25,7 +25,8 @@ GlyphAtlas::Shelf* GlyphAtlas::BestShelf(Int2 size)
 {
     Shelf* best = nullptr;
     for (Shelf& shelf : shelves)
-        if (shelf.height >= size.y && shelf.height * 2 <= size.y * 3 && shelf.used + size.x + Gap <= Width && (!best || shelf.height < best->height))
+        if (shelf.height >= size.y && shelf.height * 2 <= size.y * 3 && shelf.used + size.x + Gap <= Width &&
+            (!best || shelf.height < best->height))
             best = &shelf;
     return best;
 }
@@ -55,7 +56,8 @@ std::optional<Int2> GlyphAtlas::Add(Int2 size, std::span<const uint8_t> coverage
         return at;
     for (int y = 0; y < size.y; ++y)
         for (int x = 0; x < size.x; ++x)
-            texels[static_cast<size_t>(at->y + y) * Width + at->x + x] = ClearWhite | static_cast<uint32_t>(coverage[static_cast<size_t>(y) * size.x + x]) << 24;
+            texels[static_cast<size_t>(at->y + y) * Width + at->x + x] =
+                ClearWhite | static_cast<uint32_t>(coverage[static_cast<size_t>(y) * size.x + x]) << 24;
     changed = true;
     return at;
 }

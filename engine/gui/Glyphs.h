@@ -11,7 +11,7 @@ class Texture;
 /// Where a character's picture lies in the atlas and how it stands on the line; pixels at the asked size.
 struct Glyph {
     Vec2 uvMin{0}, uvMax{0}; ///< its upper left and lower right corner; v grows downwards
-    Vec2 offset{0};  ///< from the pen on the base line to the picture's lower left corner, up positive
+    Vec2 offset{0};          ///< from the pen on the base line to the picture's lower left corner, up positive
     Vec2 size{0};
     float advance = 0;
 };
@@ -22,7 +22,7 @@ struct Glyph {
 namespace Glyphs {
 
 const Glyph& Find(char32_t sign, int size, bool bold); ///< good until the frame ends
-float Ascent(int size);  ///< base line to the top of tall letters' line box
+float Ascent(int size);                                ///< base line to the top of tall letters' line box
 float LineHeight(int size);
 std::shared_ptr<Texture> Atlas(); ///< white, coverage in alpha
 uint32_t Version();

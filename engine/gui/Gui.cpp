@@ -25,9 +25,7 @@ uint32_t Ink(Color color)
 GuiPass::Corners Upright(const Rect& area, Vec2 from, Vec2 to, uint32_t ink)
 {
     const float right = area.x + area.width, bottom = area.y + area.height;
-    return {Vertex{{area.x, area.y}, from, ink},
-            Vertex{{right, area.y}, {to.x, from.y}, ink},
-            Vertex{{right, bottom}, to, ink},
+    return {Vertex{{area.x, area.y}, from, ink}, Vertex{{right, area.y}, {to.x, from.y}, ink}, Vertex{{right, bottom}, to, ink},
             Vertex{{area.x, bottom}, {from.x, to.y}, ink}};
 }
 
@@ -94,7 +92,8 @@ void TurnedBox(const Rect& area, float degrees, Vec2 pivot, Color color)
     };
     GuiPass::AddFromAtlas({corner(inner, 0, ink), corner(inner, 1, ink), corner(inner, 2, ink), corner(inner, 3, ink)});
     for (int side = 0; side < 4; side += line ? 2 : 1)
-        GuiPass::AddFromAtlas({corner(outer, side, faded), corner(outer, side + 1, faded), corner(inner, side + 1, ink), corner(inner, side, ink)});
+        GuiPass::AddFromAtlas(
+            {corner(outer, side, faded), corner(outer, side + 1, faded), corner(inner, side + 1, ink), corner(inner, side, ink)});
 }
 
 void Picture(const Rect& area, const std::shared_ptr<Texture>& texture, Fit fit, Color tint)
@@ -129,7 +128,8 @@ void Label(const Rect& area, std::string_view text, const TextStyle& style)
     // Letters stand on whole pixels, or they blur.
     float baseLine = std::round(area.y + (area.height - height) * row) + Glyphs::Ascent(style.size);
     for (const TextLine& line : lines) {
-        Line(line.text, {std::round(area.x + (area.width - line.width) * column), baseLine}, style, style.clip ? area : everywhere, ink);
+        Line(line.text, {std::round(area.x + (area.width - line.width) * column), baseLine}, style,
+             style.clip ? area : everywhere, ink);
         baseLine += lineHeight;
     }
 }

@@ -11,7 +11,7 @@ class Texture;
 enum class Anchor { TopLeft, Top, TopRight, Left, Centre, Right, BottomLeft, Bottom, BottomRight };
 
 struct TextStyle {
-    int size = 14;  ///< em height in pixels
+    int size = 14; ///< em height in pixels
     bool bold = false;
     Anchor anchor = Anchor::TopLeft;
     bool wrap = false, clip = false;

@@ -47,8 +47,8 @@ void FeedPad(const PadReading& pad)
     const auto pull = [&](float trigger, PadReading::Button as) {
         return (trigger >= (state.comingPad.Has(as) ? TriggerRelease : TriggerPress) ? 1u : 0u) << as;
     };
-    const uint32_t buttons = pad.buttons | pull(pad.leftTrigger, PadReading::LeftTriggerPress) |
-                             pull(pad.rightTrigger, PadReading::RightTriggerPress);
+    const uint32_t buttons =
+        pad.buttons | pull(pad.leftTrigger, PadReading::LeftTriggerPress) | pull(pad.rightTrigger, PadReading::RightTriggerPress);
     for (size_t i = 0; i < PadReading::ButtonCount; ++i)
         state.padButtons.Set(i, buttons >> i & 1);
     state.comingPad = pad;
@@ -58,9 +58,8 @@ void FeedPad(const PadReading& pad)
 void FeedTouch(const TouchPoint& touch)
 {
     std::vector<InputState::Finger>& fingers = State().fingers;
-    const auto known = std::ranges::find_if(fingers, [&](const InputState::Finger& finger) {
-        return finger.point.id == touch.id && !finger.lifted;
-    });
+    const auto known = std::ranges::find_if(
+        fingers, [&](const InputState::Finger& finger) { return finger.point.id == touch.id && !finger.lifted; });
     if (touch.phase == TouchPoint::Phase::Began) {
         if (known == fingers.end())
             fingers.push_back({touch});

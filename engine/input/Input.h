@@ -8,6 +8,7 @@
 namespace Engine {
 
 /// Keys by where they lie on a US keyboard, whatever is printed on them.
+// clang-format off
 enum class Key : uint8_t {
     None, A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
     Digit0, Digit1, Digit2, Digit3, Digit4, Digit5, Digit6, Digit7, Digit8, Digit9,
@@ -18,15 +19,18 @@ enum class Key : uint8_t {
     Minus, Equals, Comma, Period, Slash, Backslash, Semicolon, Quote, LeftBracket, RightBracket, Backquote,
     Count
 };
+// clang-format on
 enum class MouseButton : uint8_t { Left, Right, Middle, Back, Forward, Count };
 
 /// One gamepad as SDL's database describes it. Sticks have a dead zone with a smooth start; up and right are
 /// positive; triggers run 0..1.
 struct PadReading {
+    // clang-format off
     enum Button : uint16_t {
         A, B, X, Y, View, Guide, Menu, LeftStickPress, RightStickPress, LeftShoulder, RightShoulder,
         DpadUp, DpadDown, DpadLeft, DpadRight, LeftTriggerPress, RightTriggerPress, ButtonCount
     };
+    // clang-format on
     bool connected = false;
     Vec2 leftStick{0}, rightStick{0};
     float leftTrigger = 0, rightTrigger = 0;
@@ -61,7 +65,7 @@ float Wheel();        ///< notches since the last frame; away from the hand is p
 bool IsCursorLocked();
 void LockCursor(bool locked); ///< locked: hidden, and only its motion counts
 
-const PadReading& Pad(); ///< the pad used last
+const PadReading& Pad();            ///< the pad used last
 void Rumble(float low, float high); ///< both motors of that pad, 0..1, until changed
 
 const std::vector<TouchPoint>& Touches();

@@ -26,6 +26,7 @@ constexpr auto KeyNames = [] {
     row(SDL_SCANCODE_1, Key::Digit1, 9);
     row(SDL_SCANCODE_F1, Key::F1, 12);
     row(SDL_SCANCODE_KP_1, Key::Numpad1, 9);
+    // clang-format off
     for (const auto& [theirs, ours] : std::initializer_list<std::pair<SDL_Scancode, Key>>{
              {SDL_SCANCODE_0, Key::Digit0}, {SDL_SCANCODE_KP_0, Key::Numpad0}, {SDL_SCANCODE_KP_ENTER, Key::NumpadEnter},
              {SDL_SCANCODE_ESCAPE, Key::Escape}, {SDL_SCANCODE_RETURN, Key::Enter}, {SDL_SCANCODE_TAB, Key::Tab},
@@ -41,6 +42,7 @@ constexpr auto KeyNames = [] {
              {SDL_SCANCODE_SEMICOLON, Key::Semicolon}, {SDL_SCANCODE_APOSTROPHE, Key::Quote},
              {SDL_SCANCODE_LEFTBRACKET, Key::LeftBracket}, {SDL_SCANCODE_RIGHTBRACKET, Key::RightBracket},
              {SDL_SCANCODE_GRAVE, Key::Backquote}})
+        // clang-format on
         names[theirs] = ours;
     return names;
 }();
@@ -88,7 +90,9 @@ void HearFinger(const SDL_TouchFingerEvent& finger)
     using enum TouchPoint::Phase;
     Input::FeedTouch({.id = finger.fingerId,
                       .position = Vec2{finger.x * App::Width(), finger.y * App::Height()},
-                      .phase = finger.type == SDL_FINGERDOWN ? Began : finger.type == SDL_FINGERUP ? Ended : Moved});
+                      .phase = finger.type == SDL_FINGERDOWN ? Began
+                               : finger.type == SDL_FINGERUP ? Ended
+                                                             : Moved});
 }
 
 void HearWindow(const SDL_WindowEvent& event)
@@ -111,9 +115,7 @@ void Hear(const SDL_Event& event)
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
     case SDL_FINGERUP: return HearFinger(event.tfinger);
-    default:
-        HearMouse(event);
-        Gamepads::Hear(event);
+    default: HearMouse(event); Gamepads::Hear(event);
     }
 }
 
@@ -168,7 +170,8 @@ void Rumble(float low, float high) { Gamepads::Rumble(low, high); }
 float DotsPerInch()
 {
     float dots = 0;
-    return Window::Handle() && SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(Window::Handle()), &dots, nullptr, nullptr) == 0 ? dots : 0;
+    const int display = Window::Handle() ? SDL_GetWindowDisplayIndex(Window::Handle()) : -1;
+    return display >= 0 && SDL_GetDisplayDPI(display, &dots, nullptr, nullptr) == 0 ? dots : 0;
 }
 
 void StartText()

@@ -6,8 +6,7 @@
 namespace Engine {
 
 /// A row of things that go down and up: what has happened since the last frame, and what this frame sees of it.
-template <size_t Count>
-class Switches {
+template <size_t Count> class Switches {
 public:
     using Bits = std::bitset<Count>;
 

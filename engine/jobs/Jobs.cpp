@@ -69,8 +69,9 @@ void Jobs::ForRange(int count, int batch, const std::function<void(int, int)>& r
         return;
     if (count <= batch)
         return run(0, count);
-    tbb::parallel_for(tbb::blocked_range<int>(0, count, std::max(batch, 1)),
-                      [&](const tbb::blocked_range<int>& range) { run(range.begin(), range.end()); }, tbb::simple_partitioner());
+    tbb::parallel_for(
+        tbb::blocked_range<int>(0, count, std::max(batch, 1)),
+        [&](const tbb::blocked_range<int>& range) { run(range.begin(), range.end()); }, tbb::simple_partitioner());
 }
 
 void Jobs::For(int count, int batch, const std::function<void(int)>& run)

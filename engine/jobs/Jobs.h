@@ -8,8 +8,8 @@ namespace Engine {
 class Job {
 public:
     Job() = default;
-    bool IsDone() const;      ///< true for an empty handle
-    void Complete() const;   ///< waits; throws what the job threw
+    bool IsDone() const;   ///< true for an empty handle
+    void Complete() const; ///< waits; throws what the job threw
 
     struct State;
 
@@ -30,7 +30,8 @@ struct Jobs {
 
     /// Starts when `after` is done.
     static Job Schedule(std::function<void()> run, const Job& after = {}, Priority priority = Priority::Normal);
-    static Job ScheduleFor(int count, int batch, std::function<void(int)> run, const Job& after = {}, Priority priority = Priority::Normal);
+    static Job ScheduleFor(int count, int batch, std::function<void(int)> run, const Job& after = {},
+                           Priority priority = Priority::Normal);
 
     static int Workers();
 };

@@ -40,8 +40,8 @@ Collider* BallBody::Travel(Vec3 motion, Collider::Touch& touch, bool pastBodies)
     // must not hide the ones behind it.
     const float radius = Reach(), graze = 5e-7f * glm::length(motion);
     const auto meets = [&](Collider& collider, Vec3 way, Collider::Touch& found) {
-        return IsStoppedBy(collider) && !(pastBodies && collider.Body()) && collider.Sweep(now.position, radius, way, true, found) &&
-               glm::dot(motion, found.normal) < -graze;
+        return IsStoppedBy(collider) && !(pastBodies && collider.Body()) &&
+               collider.Sweep(now.position, radius, way, true, found) && glm::dot(motion, found.normal) < -graze;
     };
     Collider* met = ColliderTree::The().First(Layers(), now.position, radius, motion, touch, meets);
     if (met) // the way ends a little earlier, never aside: another wall may be there

@@ -28,7 +28,7 @@ struct Placement {
 /// A solid shape that moves with its object and can be switched off. Its layer is its object's.
 class Collider : public Component, private PoseListener {
 public:
-    bool trigger = false; ///< found only by queries that ask for triggers; never stops anything
+    bool trigger = false;              ///< found only by queries that ask for triggers; never stops anything
     float bounce = 0, friction = 0.6f; ///< felt by loose pieces; small bodies bring their own
 
     /// As queries see it: a body's colliders lie where its last step left it, whatever frames show. Empty while switched off.

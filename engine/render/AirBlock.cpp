@@ -33,8 +33,7 @@ public:
     }
 
     /// The faces that one pocket touches, for every pocket that touches any.
-    template <class F>
-    void Each(F&& found)
+    template <class F> void Each(F&& found)
     {
         for (int row = 0; row < Rows; ++row) {
             const int y = row & 15, z = row >> 4;

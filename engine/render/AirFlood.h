@@ -9,8 +9,7 @@ namespace Engine {
 /// block is complete before its own turn comes, and none has to remember its path.
 ///
 /// What flows is a `Stream`: it narrows at each opening, and where several ways meet they are added up.
-template <class Stream>
-class AirFlood {
+template <class Stream> class AirFlood {
 public:
     struct Found {
         int number;
@@ -21,8 +20,7 @@ public:
 
     /// `pass(place, face, opening, stream)` narrows the stream to an opening of the block at `place`; false: nothing
     /// gets through. False: it gave up after so many blocks.
-    template <class Pass>
-    bool Run(const AirMap& air, Int3 start, const Stream& first, size_t mostBlocks, Pass&& pass)
+    template <class Pass> bool Run(const AirMap& air, Int3 start, const Stream& first, size_t mostBlocks, Pass&& pass)
     {
         found.clear();
         queue.clear();
@@ -71,10 +69,7 @@ public:
     }
 
     const std::vector<Found>& All() const { return found; }
-    bool Reached(int number) const
-    {
-        return marks[number] < found.size() && found[marks[number]].number == number;
-    }
+    bool Reached(int number) const { return marks[number] < found.size() && found[marks[number]].number == number; }
 
 private:
     Found& Find(const AirMap& air, Int3 place)

@@ -203,13 +203,16 @@ void AirMap::StampTurned(const Wall& wall, Vec3 corner, ChunkMask& solid) const
     constexpr int Points = 17;
     const SolidityGrid& cells = *wall.cells;
     const Vec3 first = Vec3(wall.toCells * Vec4(corner, 1));
-    const Vec3 stepX = Vec3(wall.toCells[0]) * FineSize, stepY = Vec3(wall.toCells[1]) * FineSize, stepZ = Vec3(wall.toCells[2]) * FineSize;
+    const Vec3 stepX = Vec3(wall.toCells[0]) * FineSize, stepY = Vec3(wall.toCells[1]) * FineSize,
+               stepZ = Vec3(wall.toCells[2]) * FineSize;
 
     const auto rowFrom = [&](Vec3 at) {
         uint32_t row = 0;
         for (int x = 0; x < Points; ++x, at += stepX)
             if (at.x >= 0 && at.y >= 0 && at.z >= 0)
-                row |= static_cast<uint32_t>(cells.IsSolid(static_cast<int>(at.x), static_cast<int>(at.y), static_cast<int>(at.z))) << x;
+                row |=
+                    static_cast<uint32_t>(cells.IsSolid(static_cast<int>(at.x), static_cast<int>(at.y), static_cast<int>(at.z)))
+                    << x;
         return row;
     };
     // Most such walls are only shifted: then the points of a row lie in the same few cells everywhere.
@@ -245,7 +248,8 @@ void AirMap::StampTurned(const Wall& wall, Vec3 corner, ChunkMask& solid) const
 bool AirMap::IsSolid(Vec3 position) const
 {
     for (const Wall& wall : walls)
-        if (wall.cells && wall.bounds.Contains(position) && wall.cells->IsSolid(Int3(glm::floor(Vec3(wall.toCells * Vec4(position, 1))))))
+        if (wall.cells && wall.bounds.Contains(position) &&
+            wall.cells->IsSolid(Int3(glm::floor(Vec3(wall.toCells * Vec4(position, 1))))))
             return true;
     return false;
 }

@@ -37,7 +37,7 @@ class AirMap {
 public:
     static constexpr float BlockSize = 4;
     static constexpr float FineSize = BlockSize / 16; ///< the map's own cells
-    static constexpr int MostBlocks = 4'000'000; ///< a wall that would stretch the map further isn't wholly on it
+    static constexpr int MostBlocks = 4'000'000;      ///< a wall that would stretch the map further isn't wholly on it
 
     /// Returns the wall's number.
     int Add(const SolidityGrid& cells, float cellSize, const Mat4& toWorld);
@@ -57,7 +57,8 @@ public:
     Int3 Place(int number) const { return {number % size.x, number / size.x % size.y, number / size.x / size.y}; }
     bool Contains(Int3 block) const
     {
-        return static_cast<unsigned>(block.x) < static_cast<unsigned>(size.x) && static_cast<unsigned>(block.y) < static_cast<unsigned>(size.y) &&
+        return static_cast<unsigned>(block.x) < static_cast<unsigned>(size.x) &&
+               static_cast<unsigned>(block.y) < static_cast<unsigned>(size.y) &&
                static_cast<unsigned>(block.z) < static_cast<unsigned>(size.z);
     }
     Int3 BlockAt(Vec3 position) const { return Int3(glm::floor((position - origin) / BlockSize)); }
@@ -72,8 +73,8 @@ private:
         float cellSize = 0;
         Mat4 toCells{1};
         Bounds bounds;
-        int fineCells = 0;   ///< the map's cells in one of the wall's, when they fit; else 0
-        Int3 fineCorner{0};  ///< then: where the grid begins
+        int fineCells = 0;  ///< the map's cells in one of the wall's, when they fit; else 0
+        Int3 fineCorner{0}; ///< then: where the grid begins
     };
 
     void MakeRoom(const Bounds& bounds);

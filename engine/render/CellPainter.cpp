@@ -19,12 +19,14 @@ struct Recipe {
     bool plain;
     int points, spots;
 };
-constexpr Recipe Cookbook[] = {{true, 4, 0}, {true, 6, 0}, {true, 8, 0}, {true, 4, 1}, {true, 6, 1}, {true, 8, 1},
+constexpr Recipe Cookbook[] = {{true, 4, 0}, {true, 6, 0}, {true, 8, 0}, {true, 4, 1},  {true, 6, 1},  {true, 8, 1},
                                {true, 4, 4}, {true, 6, 4}, {true, 8, 4}, {false, 6, 1}, {false, 8, 1}, {false, 8, 4}};
 
 int RecipeFor(bool plain, const CellPicture::Lamps& lamps)
 {
-    const auto serves = [&](const Recipe& recipe) { return recipe.plain == plain && recipe.points >= lamps.pointCount && recipe.spots >= lamps.spotCount; };
+    const auto serves = [&](const Recipe& recipe) {
+        return recipe.plain == plain && recipe.points >= lamps.pointCount && recipe.spots >= lamps.spotCount;
+    };
     return static_cast<int>(std::find_if(std::begin(Cookbook), std::end(Cookbook), serves) - Cookbook);
 }
 
@@ -204,7 +206,8 @@ std::string CellPainter::Whens(const ShaderFile& shader, const FrameDescription&
 
 const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const FrameDescription& frame, int number)
 {
-    static_assert(std::size(Cookbook) == Recipes && Cookbook[Recipes - 1].points == CellPicture::MostPoints && Cookbook[Recipes - 1].spots == CellPicture::MostSpots);
+    static_assert(std::size(Cookbook) == Recipes && Cookbook[Recipes - 1].points == CellPicture::MostPoints &&
+                  Cookbook[Recipes - 1].spots == CellPicture::MostSpots);
     const auto [set, isNew] = programs.try_emplace(&shader);
     if (isNew)
         set->second.whens = Whens(shader, frame);
@@ -212,8 +215,9 @@ const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const Fr
     if (made.program)
         return made;
     const Recipe& recipe = Cookbook[number];
-    made.program = &device->Program(shader, fmt::format("{}#define CELLS\n{}#define POINTS {}\n#define SPOTS {}\n", set->second.whens,
-                                                        recipe.plain ? "#define PLAIN\n" : "", recipe.points, recipe.spots));
+    made.program =
+        &device->Program(shader, fmt::format("{}#define CELLS\n{}#define POINTS {}\n#define SPOTS {}\n", set->second.whens,
+                                             recipe.plain ? "#define PLAIN\n" : "", recipe.points, recipe.spots));
     made.pose = made.program->Uniform("CellPose");
     made.values = made.program->Uniform("Values");
     made.points = made.program->Uniform("PointLamps");

@@ -36,9 +36,9 @@ struct CellPicture {
 
     /// A shadow map, and what of it must be drawn in this frame.
     struct Shadow {
-        Mat4 toMap{1};    ///< from the world, −1..1 both ways
-        float offset = 0; ///< metres in front of a surface where its shadow is looked up: it must not shade itself
-        int view = -1;    ///< −1: it stands as it is
+        Mat4 toMap{1};       ///< from the world, −1..1 both ways
+        float offset = 0;    ///< metres in front of a surface where its shadow is looked up: it must not shade itself
+        int view = -1;       ///< −1: it stands as it is
         Int2 from{0}, to{0}; ///< pixels
     };
 

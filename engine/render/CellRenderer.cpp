@@ -107,8 +107,9 @@ int CellRenderer::ChunksShown() const
 
 int CellRenderer::TriangleCount() const
 {
-    return std::accumulate(faces.begin(), faces.end(), 0,
-                           [](int sum, auto& chunk) { return chunk ? sum + static_cast<int>(chunk->near.vertices.size() / 2) : sum; });
+    return std::accumulate(faces.begin(), faces.end(), 0, [](int sum, auto& chunk) {
+        return chunk ? sum + static_cast<int>(chunk->near.vertices.size() / 2) : sum;
+    });
 }
 
 Bounds CellRenderer::WorldBounds() const { return Bounds{Zero, Vec3(cells) * cellSize}.Transformed(Pose().ToWorld()); }

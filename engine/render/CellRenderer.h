@@ -52,7 +52,7 @@ public:
 
     void SetChunk(Int3 chunk, std::shared_ptr<const CellChunk> faces); ///< none: nothing to draw
     std::shared_ptr<const CellChunk> Chunk(Int3 chunk) const;
-    int ChunksShown() const;   ///< chunks that have faces
+    int ChunksShown() const; ///< chunks that have faces
     int TriangleCount() const;
 
     /// The grid must live as long as the renderer, or until another (or none) is set.
@@ -64,9 +64,14 @@ public:
 
 private:
     friend class CellScene;
-    struct CellBox { Int3 min, end; };
+    struct CellBox {
+        Int3 min, end;
+    };
 
-    size_t ChunkIndex(Int3 chunk) const { return chunk.x + static_cast<size_t>(chunks.x) * (chunk.y + static_cast<size_t>(chunks.y) * chunk.z); }
+    size_t ChunkIndex(Int3 chunk) const
+    {
+        return chunk.x + static_cast<size_t>(chunks.x) * (chunk.y + static_cast<size_t>(chunks.y) * chunk.z);
+    }
     const std::vector<Int3>& Shown(); ///< the chunks that have faces
 
     Int3 cells{0}, chunks{0};

@@ -80,7 +80,8 @@ CellScene::Look CellScene::Describe(const CellRenderer& grid, CellPicture& pictu
     look.plain = std::equal(usual.begin(), usual.end(), &picture.table[values]);
     if (const ShaderValues::Value* spots = ShaderGlobals().Find(shader->nearSpots))
         if (const auto* list = std::get_if<std::vector<Vec4>>(spots))
-            look.spots = std::span(*list).first(std::min(list->size(), static_cast<size_t>(ShaderGlobals().Float(shader->nearCount))));
+            look.spots =
+                std::span(*list).first(std::min(list->size(), static_cast<size_t>(ShaderGlobals().Float(shader->nearCount))));
     return look;
 }
 
@@ -91,7 +92,8 @@ void CellScene::FollowWalls()
     for (CellRenderer* grid : grids) {
         const std::vector<CellRenderer::CellBox> renewed = std::exchange(grid->renewed, {});
         for (const auto& box : renewed)
-            shadows.Changed(Bounds{Vec3(box.min) * grid->cellSize, Vec3(box.end) * grid->cellSize}.Transformed(grid->Pose().ToWorld()));
+            shadows.Changed(
+                Bounds{Vec3(box.min) * grid->cellSize, Vec3(box.end) * grid->cellSize}.Transformed(grid->Pose().ToWorld()));
         if (!grid->solid || Breadth(*grid) < WallSize)
             continue;
         const auto [known, isNew] = standing.try_emplace(grid->Number());
@@ -148,14 +150,17 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
             if (!sight.Sees(box) || !view.Sees(box.Grown(Inside)))
                 continue;
             const float distance = SquaredDistance(centre, view.position);
-            const int doublings = distance < 4 * FineDistance * FineDistance ? 1 : 2; // of the air map's blocks: so few lists of lamps meet
+            const int doublings =
+                distance < 4 * FineDistance * FineDistance ? 1 : 2; // of the air map's blocks: so few lists of lamps meet
             const Vec3 groupCorner = air.Corner(air.BlockAt(centre) >> doublings << doublings), corner = Vec3(chunk) * edge;
             const Bounds group{groupCorner, groupCorner + AirMap::BlockSize * static_cast<float>(1 << doublings)};
-            candidates.push_back({group, SquaredDistance(group.Centre(), view.position), distance, static_cast<uint32_t>(i), chunk,
-                                  Facing(eye, corner, corner + edge), box});
+            candidates.push_back({group, SquaredDistance(group.Centre(), view.position), distance, static_cast<uint32_t>(i),
+                                  chunk, Facing(eye, corner, corner + edge), box});
         }
     }
-    std::sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) { return a.groupDistance != b.groupDistance ? a.groupDistance < b.groupDistance : a.distance < b.distance; });
+    std::sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) {
+        return a.groupDistance != b.groupDistance ? a.groupDistance < b.groupDistance : a.distance < b.distance;
+    });
 
     const auto first = static_cast<uint32_t>(picture.chunks.size());
     Vec3 group{NAN};
@@ -168,9 +173,9 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         chunk.body = seen.body;
         chunk.facing = seen.facing;
         chunk.far = (distant || view.castersOnly) && !chunk.faces->far.vertices.empty();
-        chunk.plain = looks[seen.body].plain && std::none_of(looks[seen.body].spots.begin(), looks[seen.body].spots.end(), [&](Vec4 spot) {
-            return seen.box.SquaredDistance(Vec3(spot)) < spot.w * spot.w;
-        });
+        chunk.plain = looks[seen.body].plain &&
+                      std::none_of(looks[seen.body].spots.begin(), looks[seen.body].spots.end(),
+                                   [&](Vec4 spot) { return seen.box.SquaredDistance(Vec3(spot)) < spot.w * spot.w; });
         if (view.castersOnly)
             continue;
         if (group != seen.group.min)
@@ -195,7 +200,8 @@ CellPicture::Lamps CellScene::Light(const FrameDescription& frame, const Bounds&
     Lamplight::Choice choice = light.Choose(box, mostPoints, CellPicture::MostSpots);
     for (int i = 0; i < choice.spotCount; ++i)
         addSpot(choice.spots[i].place);
-    std::sort(choice.points.begin(), choice.points.begin() + choice.pointCount, [](auto& a, auto& b) { return a.place < b.place; }); // equal sets are equal lists
+    std::sort(choice.points.begin(), choice.points.begin() + choice.pointCount,
+              [](auto& a, auto& b) { return a.place < b.place; }); // equal sets are equal lists
     for (; lamps.pointCount < choice.pointCount; ++lamps.pointCount) {
         lamps.points[lamps.pointCount] = choice.points[lamps.pointCount].place;
         lamps.shares[lamps.pointCount] = choice.points[lamps.pointCount].share;
@@ -210,7 +216,8 @@ int CellScene::LampsAt(const Bounds& box, std::span<uint16_t> lamps) const
     const Lamplight::Choice choice = light.Choose(box, most, most);
     int count = 0;
     for (int point = 0, spot = 0; count < most && point + spot < choice.pointCount + choice.spotCount; ++count) {
-        const bool takesPoint = spot == choice.spotCount || (point < choice.pointCount && choice.points[point].strength > choice.spots[spot].strength);
+        const bool takesPoint = spot == choice.spotCount ||
+                                (point < choice.pointCount && choice.points[point].strength > choice.spots[spot].strength);
         lamps[count] = takesPoint ? choice.points[point++].place : choice.spots[spot++].place;
     }
     return count;

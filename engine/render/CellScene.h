@@ -31,7 +31,7 @@ private:
     };
     /// What a grid's shader makes of it.
     struct Look {
-        bool plain = true; ///< all its values are the shader's own
+        bool plain = true;           ///< all its values are the shader's own
         std::span<const Vec4> spots; ///< near which it isn't
     };
     /// A chunk that a view sees. Neighbours in a cube of 8 m, farther away of 16, are drawn one after the other and share

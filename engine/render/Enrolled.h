@@ -9,8 +9,7 @@ namespace Engine {
 /// Keeps a list of all live objects of a class, active or not, in no particular order. Joining and leaving it costs next
 /// to nothing, however many there are, and unlike `FindAll` it sorts nothing: who looks at all of them in every frame asks
 /// here.
-template <class T>
-class Enrolled {
+template <class T> class Enrolled {
 public:
     static auto All()
     {

@@ -41,12 +41,12 @@ struct GuiDrawList {
 /// A lamp that shines in this frame.
 struct LampDescription {
     enum class Kind : uint8_t { Point, Spot, Sun };
-    uint32_t id = 0;     ///< the same lamp keeps it from frame to frame
+    uint32_t id = 0; ///< the same lamp keeps it from frame to frame
     Kind kind = Kind::Point;
     bool shadows = false;
     Vec3 position{0};
     float range = 0;
-    Vec3 light{0};       ///< colour times intensity
+    Vec3 light{0}; ///< colour times intensity
     Vec3 direction{0, 0, 1};
     float cosInner = 1, cosOuter = 0; ///< of the half angles of a spot
 };
@@ -57,11 +57,11 @@ struct DrawBatch {
     enum class Shape : uint8_t { Mesh, Line, Sprite, Screen };
     const ShaderFile* shader = nullptr; ///< lives as long as the program
     Shape shape = Shape::Mesh;
-    bool mirrored = false;   ///< a negative scale turned the triangles over
-    bool lamps = false;      ///< any of them is lit by a lamp
+    bool mirrored = false; ///< a negative scale turned the triangles over
+    bool lamps = false;    ///< any of them is lit by a lamp
     uint32_t mesh = 0;
-    uint32_t first = 0;      ///< its first entry in the table
-    uint32_t count = 0;      ///< copies, line segments or particles
+    uint32_t first = 0;                  ///< its first entry in the table
+    uint32_t count = 0;                  ///< copies, line segments or particles
     uint32_t values = 0, valueCount = 0; ///< textures and lists for this batch, in `FrameDescription::values`
 };
 
@@ -74,13 +74,13 @@ struct ViewDescription {
     Vec3 position{0}, right{1, 0, 0}, up{0, 1, 0}, forward{0, 0, 1};
     Mat4 view{1}, projection{1}, viewProjection{1};
     float nearest = 0.05f, farthest = 1000;
-    std::array<Vec4, 6> planes{};       ///< left, right, bottom, top, near, far; inside is positive
+    std::array<Vec4, 6> planes{}; ///< left, right, bottom, top, near, far; inside is positive
     int mask = -1;
-    bool castersOnly = false;           ///< only meshes that cast shadows, drawn with `GraphicsDevice::DrawDepth`
+    bool castersOnly = false; ///< only meshes that cast shadows, drawn with `GraphicsDevice::DrawDepth`
     Camera::Clear clear = Camera::Clear::Color;
     Color background{0, 0, 0, 1};
     BatchRange opaque, sky, transparent, soft, additive, overlay;
-    Bounds softArea;                    ///< of the picture that soft things cover, −1..1
+    Bounds softArea; ///< of the picture that soft things cover, −1..1
 
     /// Sets the place, the directions, all matrices and the planes.
     void Aim(Vec3 from, Quat turn, const Mat4& by);
@@ -90,8 +90,8 @@ struct ViewDescription {
 /// A texture or some numbers for shaders that ask for them by name.
 struct ValueDescription {
     ValueName name;
-    uint32_t texture = 0;             ///< not 0: a texture, by id
-    uint32_t first = 0, count = 0;    ///< else numbers in `FrameDescription::numbers`
+    uint32_t texture = 0;          ///< not 0: a texture, by id
+    uint32_t first = 0, count = 0; ///< else numbers in `FrameDescription::numbers`
 };
 
 /// Vertices of a mesh, or pixels, that changed since the last frame.
@@ -118,9 +118,9 @@ struct EffectDescription {
 };
 
 struct FrameDescription {
-    int slot = 0;                      ///< 0 or 1: which of the two descriptions this is
-    Int2 size{1280, 720};              ///< of the window
-    float seconds = 0;                 ///< game time
+    int slot = 0;         ///< 0 or 1: which of the two descriptions this is
+    Int2 size{1280, 720}; ///< of the window
+    float seconds = 0;    ///< game time
     Surroundings around;
     std::vector<LampDescription> lamps; ///< without those that give no light
     std::vector<ViewDescription> views; ///< in the order of drawing
@@ -128,7 +128,7 @@ struct FrameDescription {
     std::vector<EffectDescription> effects;
     std::vector<ValueDescription> values, globals;
     std::vector<float> numbers;
-    std::vector<Vec4> table;           ///< what tells things apart: lamps first, then the records of the batches
+    std::vector<Vec4> table; ///< what tells things apart: lamps first, then the records of the batches
 
     std::vector<MeshUpload> meshes;
     std::vector<TextureUpload> textures;
@@ -138,7 +138,7 @@ struct FrameDescription {
     float distortion = 0;
     GuiDrawList gui;
 
-    int draws = 0, vertices = 0;       ///< for who looks where the time goes; each part adds its own
+    int draws = 0, vertices = 0; ///< for who looks where the time goes; each part adds its own
 
     /// For the next picture. The GUI's list is exchanged as a whole.
     void Clear()

@@ -34,7 +34,8 @@ Bounds OnScreen(const Mat4& viewProjection, const Bounds& box)
         return {Vec3{0}, Vec3{0}};
     Bounds area;
     for (int corner = 0; corner < 8; ++corner) {
-        const Vec4 at = viewProjection * Vec4(corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y, corner & 4 ? box.max.z : box.min.z, 1);
+        const Vec4 at = viewProjection * Vec4(corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
+                                              corner & 4 ? box.max.z : box.min.z, 1);
         if (at.w < 1e-3f)
             return everything;
         area.Add(Vec3(at) / at.w);
@@ -44,7 +45,8 @@ Bounds OnScreen(const Mat4& viewProjection, const Bounds& box)
 
 uint64_t SameCall(const Drawable& thing)
 {
-    return static_cast<uint64_t>(thing.material->File()->number) << 32 | static_cast<uint64_t>(thing.shape) << 28 | (thing.mesh ? thing.mesh->Twin().Id() : 0);
+    return static_cast<uint64_t>(thing.material->File()->number) << 32 | static_cast<uint64_t>(thing.shape) << 28 |
+           (thing.mesh ? thing.mesh->Twin().Id() : 0);
 }
 
 } // namespace
@@ -58,8 +60,9 @@ void FrameWriter::Begin(FrameDescription& to, const ScenePass* with, uint32_t fo
     for (const LampDescription& lamp : frame->lamps) { // the first records: things name their lamps by place
         const float width = std::max(lamp.cosInner - lamp.cosOuter, 1e-4f);
         const bool spot = lamp.kind == LampDescription::Kind::Spot;
-        frame->table.insert(frame->table.end(), {Vec4(lamp.position, lamp.range > 0 ? 1 / (lamp.range * lamp.range) : 0), Vec4(lamp.light, spot ? 1 / width : 0),
-                                                 Vec4(lamp.direction, spot ? -lamp.cosOuter / width : 1)});
+        frame->table.insert(frame->table.end(),
+                            {Vec4(lamp.position, lamp.range > 0 ? 1 / (lamp.range * lamp.range) : 0),
+                             Vec4(lamp.light, spot ? 1 / width : 0), Vec4(lamp.direction, spot ? -lamp.cosOuter / width : 1)});
     }
 }
 
@@ -77,7 +80,8 @@ void FrameWriter::Sort(ViewDescription& view, int number)
         if (!forThisOne && (!view.Sees(thing.bounds) || (queue != Queue::Overlay && cells && cells->Hides(number, thing.bounds))))
             continue;
         const uint64_t order = static_cast<uint64_t>(std::clamp(thing.order, -30000, 30000) + 30000) << 48;
-        const uint64_t farFirst = order | static_cast<uint64_t>(FarFirst(std::sqrt(thing.bounds.SquaredDistance(view.position)))) << 16;
+        const uint64_t farFirst = order | static_cast<uint64_t>(FarFirst(std::sqrt(thing.bounds.SquaredDistance(view.position))))
+                                              << 16;
         if (thing.material->File()->soft > 0) {
             soft.push_back({farFirst, i});
             view.softArea.Add(OnScreen(view.viewProjection, thing.bounds));
@@ -99,8 +103,11 @@ void FrameWriter::WriteViews()
     for (size_t v = 0; v < frame->views.size(); ++v) {
         ViewDescription& view = frame->views[v];
         Sort(view, static_cast<int>(v));
-        for (auto [list, range] :
-             {std::pair{&opaque, &view.opaque}, {&transparent, &view.transparent}, {&soft, &view.soft}, {&additive, &view.additive}, {&overlay, &view.overlay}}) {
+        for (auto [list, range] : {std::pair{&opaque, &view.opaque},
+                                   {&transparent, &view.transparent},
+                                   {&soft, &view.soft},
+                                   {&additive, &view.additive},
+                                   {&overlay, &view.overlay}}) {
             range->first = range->end = static_cast<uint32_t>(frame->batches.size());
             for (const Seen& seen : *list)
                 Write(things[seen.thing], view, *range);
@@ -155,7 +162,8 @@ void FrameWriter::Write(const Drawable& thing, const ViewDescription& view, Batc
 /// Whether the next batch went into the last one, since nothing but their records tells them apart.
 bool FrameWriter::Join(DrawBatch& last, const DrawBatch& next) const
 {
-    if (last.shader != next.shader || last.shape != next.shape || last.mesh != next.mesh || last.mirrored != next.mirrored || last.valueCount != next.valueCount)
+    if (last.shader != next.shader || last.shape != next.shape || last.mesh != next.mesh || last.mirrored != next.mirrored ||
+        last.valueCount != next.valueCount)
         return false;
     for (uint32_t i = 0; i < next.valueCount; ++i) {
         const ValueDescription &a = frame->values[last.values + i], &b = frame->values[next.values + i];

@@ -22,9 +22,9 @@ struct Drawable {
     Bounds bounds;
     int layer = 0, order = 0;
     bool casts = false;
-    bool lamps = false;                ///< drawn as if lamps lit it, even where none does
-    int onlyView = -1;                 ///< −1: every view that sees its layer and its place
-    Mesh* mesh = nullptr;              ///< with its pose, or
+    bool lamps = false;   ///< drawn as if lamps lit it, even where none does
+    int onlyView = -1;    ///< −1: every view that sees its layer and its place
+    Mesh* mesh = nullptr; ///< with its pose, or
     const Mat4* pose = nullptr;
     const Renderer* records = nullptr; ///< writes `count` records; none: they stay zero
     int count = 1;

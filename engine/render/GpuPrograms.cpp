@@ -58,8 +58,9 @@ std::string Message(GLuint object, decltype(glGetShaderInfoLog) read)
 
 bool IsSampler(uint32_t type)
 {
-    return type == GL_SAMPLER_2D || type == GL_SAMPLER_3D || type == GL_SAMPLER_2D_SHADOW || type == GL_SAMPLER_2D_ARRAY || type == GL_SAMPLER_2D_ARRAY_SHADOW ||
-           type == GL_SAMPLER_CUBE || type == GL_UNSIGNED_INT_SAMPLER_2D || type == GL_UNSIGNED_INT_SAMPLER_3D;
+    return type == GL_SAMPLER_2D || type == GL_SAMPLER_3D || type == GL_SAMPLER_2D_SHADOW || type == GL_SAMPLER_2D_ARRAY ||
+           type == GL_SAMPLER_2D_ARRAY_SHADOW || type == GL_SAMPLER_CUBE || type == GL_UNSIGNED_INT_SAMPLER_2D ||
+           type == GL_UNSIGNED_INT_SAMPLER_3D;
 }
 
 } // namespace
@@ -101,9 +102,11 @@ void GpuProgram::Set(ValueName uniform, std::initializer_list<float> numbers) co
 
 void GpuPrograms::Open(bool embedded, bool wideDepth)
 {
-    version = embedded ? "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler3D;\nprecision highp sampler2DShadow;\n"
-                         "precision highp sampler2DArrayShadow;\nprecision highp usampler3D;\n"
-                       : "#version 330 core\n";
+    version =
+        embedded
+            ? "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler3D;\nprecision highp sampler2DShadow;\n"
+              "precision highp sampler2DArrayShadow;\nprecision highp usampler3D;\n"
+            : "#version 330 core\n";
     if (wideDepth)
         version += "#define WIDE_DEPTH\n";
 }
@@ -120,7 +123,8 @@ std::string GpuPrograms::Source(const ShaderFile& file, const std::string& defin
     static constexpr const char* Queues[] = {"OPAQUE", "TRANSPARENT", "ADDITIVE", "OVERLAY"};
     const ShaderFile* prelude = ShaderFile::Find("Prelude");
     std::set<std::string> seen;
-    std::string head = version + defines + (vertex ? "#define VERTEX\n" : "#define FRAGMENT\n") + "#define " + Queues[static_cast<int>(file.queue)] + "\n";
+    std::string head = version + defines + (vertex ? "#define VERTEX\n" : "#define FRAGMENT\n") + "#define " +
+                       Queues[static_cast<int>(file.queue)] + "\n";
     head += file.lit ? "#define LIT\n" : "";
     head += file.soft > 0 ? fmt::format("#define SOFT {:.3f}\n", 1 / file.soft) : "";
     head += file.ownHaze ? "#define OWN_HAZE\n" : "";

@@ -7,8 +7,12 @@ namespace {
 
 constexpr int TableWidth = 1024; // `Record` in Prelude.glsl reads the same
 
-struct PixelFormat { GLint kept; GLenum layout, type; };
-constexpr PixelFormat PixelFormats[] = { // in the order of Texture::Format
+struct PixelFormat {
+    GLint kept;
+    GLenum layout, type;
+};
+constexpr PixelFormat PixelFormats[] = {
+    // in the order of Texture::Format
     {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE},
     {GL_RGBA16F, GL_RGBA, GL_HALF_FLOAT},
     {GL_R8, GL_RED, GL_UNSIGNED_BYTE},
@@ -58,7 +62,8 @@ void GpuStore::Open()
     glBindVertexArray(quadArray);
     glGenBuffers(1, &quadIndices);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, quadIndices);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof indices[0]), indices.data(), GL_STATIC_DRAW);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof indices[0]), indices.data(),
+                 GL_STATIC_DRAW);
     glVertexAttrib4f(2, 1, 1, 1, 1); // a mesh without colours is white
 }
 
@@ -110,8 +115,8 @@ void GpuStore::Receive(const MeshUpload& mesh)
         const auto place = static_cast<GLuint>(field.attribute);
         const bool bytes = field.type == Mesh::Type::NormalisedByte4;
         glEnableVertexAttribArray(place);
-        glVertexAttribPointer(place, Counts[static_cast<int>(field.type)], bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, bytes, mesh.stride,
-                              reinterpret_cast<const void*>(static_cast<uintptr_t>(field.offset)));
+        glVertexAttribPointer(place, Counts[static_cast<int>(field.type)], bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, bytes,
+                              mesh.stride, reinterpret_cast<const void*>(static_cast<uintptr_t>(field.offset)));
     }
 }
 
@@ -146,7 +151,8 @@ void GpuStore::SendTable(const std::vector<Vec4>& records)
     if (whole)
         glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, TableWidth, whole, GL_RGBA, GL_FLOAT, records.data());
     if (rest)
-        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, whole, rest, 1, GL_RGBA, GL_FLOAT, &records[static_cast<size_t>(whole) * TableWidth]);
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, whole, rest, 1, GL_RGBA, GL_FLOAT,
+                        &records[static_cast<size_t>(whole) * TableWidth]);
 }
 
 const GpuStore::MeshCopy* GpuStore::Mesh(uint32_t id) const

@@ -19,7 +19,9 @@ public:
     void Receive(const FrameDescription& frame); ///< uploads, and what is no longer needed
 
     const MeshCopy* Mesh(uint32_t id) const;
-    struct TextureCopy { uint32_t target, name; };
+    struct TextureCopy {
+        uint32_t target, name;
+    };
     TextureCopy Texture(uint32_t id) const; ///< name 0: unknown
     uint32_t Table() const { return table; }
     uint32_t White() const { return white; }

@@ -46,14 +46,17 @@ ViewBlock Block(const FrameDescription& frame, const ViewDescription& view, Int2
 std::string Defines(const FrameDescription& frame, const DrawBatch& batch)
 {
     const ShaderFile& shader = *batch.shader;
-    std::string defines = GraphicsDevice::Whens(shader, frame) + fmt::format("#define {}\n#define STRIDE {}\n", Shapes[static_cast<int>(batch.shape)], FrameWriter::Heads[static_cast<int>(batch.shape)] + shader.vectors);
+    std::string defines = GraphicsDevice::Whens(shader, frame) +
+                          fmt::format("#define {}\n#define STRIDE {}\n", Shapes[static_cast<int>(batch.shape)],
+                                      FrameWriter::Heads[static_cast<int>(batch.shape)] + shader.vectors);
     for (uint32_t i = 0; i < batch.valueCount; ++i)
         if (frame.values[batch.values + i].texture) {
             defines += "#define TEXTURED\n";
             break;
         }
     if (shader.lit) {
-        const auto suns = std::count_if(frame.lamps.begin(), frame.lamps.end(), [](const LampDescription& lamp) { return lamp.kind == LampDescription::Kind::Sun; });
+        const auto suns = std::count_if(frame.lamps.begin(), frame.lamps.end(),
+                                        [](const LampDescription& lamp) { return lamp.kind == LampDescription::Kind::Sun; });
         defines += fmt::format("#define SUNS {}\n{}", std::min<ptrdiff_t>(suns, 2), batch.lamps ? "#define LAMPS\n" : "");
     }
     return defines;
@@ -74,7 +77,8 @@ void ReadyForOpaque()
 
 void GraphicsDevice::Open(std::unique_ptr<ScenePass> with)
 {
-    const bool reach = epoxy_is_desktop_gl() ? epoxy_gl_version() >= 45 || epoxy_has_gl_extension("GL_ARB_clip_control") : epoxy_has_gl_extension("GL_EXT_clip_control");
+    const bool reach = epoxy_is_desktop_gl() ? epoxy_gl_version() >= 45 || epoxy_has_gl_extension("GL_ARB_clip_control")
+                                             : epoxy_has_gl_extension("GL_EXT_clip_control");
     if (reach && epoxy_is_desktop_gl())
         glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     else if (reach)
@@ -155,7 +159,8 @@ void GraphicsDevice::BindTextures(const GpuProgram& program, const FrameDescript
             continue;
         GpuStore::TextureCopy texture = find(slot.name);
         if (!texture.name)
-            texture = slot.type == GL_SAMPLER_3D ? GpuStore::TextureCopy{GL_TEXTURE_3D, store.White3D()} : GpuStore::TextureCopy{GL_TEXTURE_2D, store.White()};
+            texture = slot.type == GL_SAMPLER_3D ? GpuStore::TextureCopy{GL_TEXTURE_3D, store.White3D()}
+                                                 : GpuStore::TextureCopy{GL_TEXTURE_2D, store.White()};
         glActiveTexture(GL_TEXTURE0 + slot.unit);
         glBindTexture(texture.target, texture.name);
     }
@@ -166,7 +171,8 @@ std::string GraphicsDevice::Whens(const ShaderFile& file, const FrameDescription
     std::string defines;
     for (const ShaderFile::When& when : file.whens)
         for (const ValueDescription& value : frame.globals)
-            if (value.name == when.value && std::any_of(&frame.numbers[value.first], &frame.numbers[value.first] + value.count, [](float x) { return x != 0; }))
+            if (value.name == when.value && std::any_of(&frame.numbers[value.first], &frame.numbers[value.first] + value.count,
+                                                        [](float x) { return x != 0; }))
                 defines += "#define " + when.define + "\n";
     return defines;
 }
@@ -213,7 +219,8 @@ void GraphicsDevice::DrawBatchCalls(const GpuProgram& program, const DrawBatch& 
         glBindVertexArray(store.QuadArray());
         for (uint32_t done = 0; done < batch.count; done += GpuStore::QuadsPerCall) {
             glUniform1i(first, static_cast<GLint>(batch.first + done * stride));
-            glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(std::min<uint32_t>(batch.count - done, GpuStore::QuadsPerCall)) * 6, GL_UNSIGNED_SHORT, nullptr);
+            glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(std::min<uint32_t>(batch.count - done, GpuStore::QuadsPerCall)) * 6,
+                           GL_UNSIGNED_SHORT, nullptr);
         }
     }
 }
@@ -248,7 +255,8 @@ void GraphicsDevice::DrawSoft(const FrameDescription& frame, int view)
     const PostChain::Target& half = post.Effect(0, true);
     const Bounds& area = frame.views[view].softArea;
     const auto only = [&](Int2 size) {
-        const Int2 from = Int2((Vec2(area.min) * 0.5f + 0.5f) * Vec2(size)) - 2, to = Int2((Vec2(area.max) * 0.5f + 0.5f) * Vec2(size)) + 2;
+        const Int2 from = Int2((Vec2(area.min) * 0.5f + 0.5f) * Vec2(size)) - 2,
+                   to = Int2((Vec2(area.max) * 0.5f + 0.5f) * Vec2(size)) + 2;
         glScissor(from.x, from.y, to.x - from.x, to.y - from.y);
     };
     constexpr float nothing[4]{};
@@ -301,7 +309,8 @@ void GraphicsDevice::DrawEffect(const FrameDescription& frame, int view, const E
         const bool last = pass == effect.passes - 1;
         const PostChain::Target* target = last ? nullptr : &post.Effect(pass & 1, effect.halfSize);
         const Int2 size = target ? target->size : post.Scene().size;
-        GpuProgram& program = programs.Get(*effect.batch.shader, Defines(frame, effect.batch) + fmt::format("#define PASS {}\n", pass));
+        GpuProgram& program =
+            programs.Get(*effect.batch.shader, Defines(frame, effect.batch) + fmt::format("#define PASS {}\n", pass));
         if (!program.Name())
             return;
         glBindFramebuffer(GL_FRAMEBUFFER, target ? target->framebuffer : post.WithoutDepth());
@@ -377,7 +386,8 @@ Picture GraphicsDevice::Capture(const FrameDescription& frame)
     glDisable(GL_DEPTH_TEST);
     Finish(frame, framebuffer);
     for (int row = 0; row < frame.size.y; ++row) // OpenGL's first row is the lowest
-        glReadPixels(0, frame.size.y - 1 - row, frame.size.x, 1, GL_RGBA, GL_UNSIGNED_BYTE, &picture.pixels[static_cast<size_t>(row) * frame.size.x * 4]);
+        glReadPixels(0, frame.size.y - 1 - row, frame.size.x, 1, GL_RGBA, GL_UNSIGNED_BYTE,
+                     &picture.pixels[static_cast<size_t>(row) * frame.size.x * 4]);
     glDeleteFramebuffers(1, &framebuffer);
     glDeleteRenderbuffers(1, &color);
     Check("taking a picture");

@@ -40,7 +40,10 @@ public:
     void Check(const char* during);
 
 private:
-    struct SharedTexture { ValueName name; uint32_t target, texture; };
+    struct SharedTexture {
+        ValueName name;
+        uint32_t target, texture;
+    };
 
     void SendViews(const FrameDescription& frame);
     void Use(GpuProgram& program, const FrameDescription& frame, int view, const DrawBatch& batch);
@@ -60,7 +63,7 @@ private:
     std::vector<SharedTexture> shared;
     std::vector<std::string> complaints;
     bool drawsOnProcessor = false;
-    uint32_t views = 0;      ///< a uniform buffer with a block for each view
+    uint32_t views = 0; ///< a uniform buffer with a block for each view
     uint64_t frames = 0;
 };
 

@@ -27,7 +27,8 @@ void GuiPainter::Draw(const GuiDrawList& list, Int2 window, GpuPrograms& program
     program.Set("Window", {static_cast<float>(window.x), static_cast<float>(window.y)});
     glBindVertexArray(array);
     glBindBuffer(GL_ARRAY_BUFFER, vertices);
-    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.vertices.size() * sizeof list.vertices[0]), list.vertices.data(), GL_STREAM_DRAW);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.vertices.size() * sizeof list.vertices[0]), list.vertices.data(),
+                 GL_STREAM_DRAW);
     glActiveTexture(GL_TEXTURE0);
     for (const GuiDrawList::Run& run : list.runs) {
         const uint32_t texture = run.texture ? store.Texture(run.texture->Twin().Id()).name : 0;

@@ -36,7 +36,8 @@ Vec3 Even(const LampDescription& lamp, const Bounds& box)
 {
     constexpr float Facing = 0.3f;
     const Vec3 way = box.Centre() - lamp.position;
-    const float squared = glm::dot(way, way), share = std::min(squared / (lamp.range * lamp.range), 1.0f), fade = 1 - share * share;
+    const float squared = glm::dot(way, way), share = std::min(squared / (lamp.range * lamp.range), 1.0f),
+                fade = 1 - share * share;
     return lamp.light * (Facing * fade * fade / (squared + 4));
 }
 
@@ -132,7 +133,8 @@ void Lamplight::Flow(const AirMap& map, uint16_t number)
     lamp.flowed = true;
     const Int3 start = map.BlockAt(lamp.position);
     const auto isShut = [](const AirBlock::Opening& opening) { return opening.IsShut(); };
-    if (!map.Contains(start) || std::all_of(map[map.Number(start)].openings.begin(), map[map.Number(start)].openings.end(), isShut))
+    if (!map.Contains(start) ||
+        std::all_of(map[map.Number(start)].openings.begin(), map[map.Number(start)].openings.end(), isShut))
         return; // buried deep in a wall that it is meant to shine out of
     flood.Run(map, start, {}, map.Count(), [&](Int3 place, int face, const AirBlock::Opening&, Nothing&) {
         place[face / 2] += face & 1 ? -1 : 1;

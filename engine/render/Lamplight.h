@@ -35,7 +35,7 @@ private:
         Vec3 position{0};
         float range = 0;
         bool flowed = false;
-        int place = -1;     ///< in this frame's list; −1: dark
+        int place = -1; ///< in this frame's list; −1: dark
         int darkFrames = 0;
         std::vector<int> blocks;
     };
@@ -58,8 +58,8 @@ private:
     std::unordered_map<uint32_t, uint16_t> numbers; ///< by the lamp's id
     std::vector<Lamp> lamps;
     std::vector<uint16_t> free;
-    std::vector<uint16_t> loose;                    ///< places in this frame's list of lamps chosen by distance
-    std::vector<uint32_t> firstOf;                  ///< for each block its first entry
+    std::vector<uint16_t> loose;   ///< places in this frame's list of lamps chosen by distance
+    std::vector<uint32_t> firstOf; ///< for each block its first entry
     std::vector<Entry> entries;
     uint32_t freeEntry = None;
     uint32_t layout = 0;

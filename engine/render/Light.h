@@ -28,9 +28,9 @@ public:
     void Override(std::string_view who, Color toColor, float toIntensity);
     void Release(std::string_view who);
 
-    Color ShownColor() const;     ///< with overrides
+    Color ShownColor() const;       ///< with overrides
     static Vec3 Linear(Vec3 color); ///< what such a colour sends out
-    float ShownIntensity() const; ///< with overrides and factors
+    float ShownIntensity() const;   ///< with overrides and factors
 
     virtual void Describe(LampDescription& lamp) const; ///< as it shines now
 
@@ -38,8 +38,15 @@ protected:
     Light() = default;
 
 private:
-    struct Factor { ValueName who; float factor; };
-    struct Hold { ValueName who; Color color; float intensity; };
+    struct Factor {
+        ValueName who;
+        float factor;
+    };
+    struct Hold {
+        ValueName who;
+        Color color;
+        float intensity;
+    };
     std::vector<Factor> factors;
     std::vector<Hold> holds;
 };

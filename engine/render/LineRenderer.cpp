@@ -20,8 +20,13 @@ void LineRenderer::Describe(FrameWriter& writer)
     if (points.size() < 2 || width <= 0)
         return;
     const int segments = static_cast<int>(points.size()) - 1 + (roundCaps ? 2 : 0);
-    writer.Add({.shape = DrawBatch::Shape::Line, .material = material.get(), .overrides = &overrides, .bounds = WorldBounds(), .layer = Object().Layer(),
-                .records = this, .count = segments});
+    writer.Add({.shape = DrawBatch::Shape::Line,
+                .material = material.get(),
+                .overrides = &overrides,
+                .bounds = WorldBounds(),
+                .layer = Object().Layer(),
+                .records = this,
+                .count = segments});
 }
 
 /// A segment is two ends: place and half the width, direction and the share of the way, colour. Before 0 and beyond 1 of

@@ -9,7 +9,7 @@ namespace Engine {
 class LineRenderer : public Renderer {
 public:
     std::vector<Vec3> points;
-    bool inWorld = true;  ///< false: the points are local
+    bool inWorld = true; ///< false: the points are local
     float width = 0.1f;
     Curve widths = Curve::Constant(1); ///< along 0..1 of the strip, times `width`
     Color startColor{1}, endColor{1};

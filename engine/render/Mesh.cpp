@@ -40,8 +40,7 @@ void Mesh::SetVertices(std::span<const Field> with, int size, std::span<const st
     twin.Changed();
 }
 
-template <class I>
-void Mesh::TakeIndices(std::span<const I> from)
+template <class I> void Mesh::TakeIndices(std::span<const I> from)
 {
     const auto bytes = std::as_bytes(from);
     indices = std::make_shared<const std::vector<std::byte>>(bytes.begin(), bytes.end());

@@ -16,13 +16,19 @@ class Mesh {
 public:
     enum class Attribute : uint8_t { Position, Normal, Color, Uv0, Uv1, Uv2 };
     enum class Type : uint8_t { Float1, Float2, Float3, Float4, NormalisedByte4 };
-    struct Field { Attribute attribute; Type type; uint8_t offset; };
+    struct Field {
+        Attribute attribute;
+        Type type;
+        uint8_t offset;
+    };
 
     static std::shared_ptr<Mesh> Create(std::string name);
 
     void SetVertices(std::span<const Field> layout, int stride, std::span<const std::byte> data);
-    template <class V>
-    void SetVertices(std::span<const Field> layout, std::span<const V> vertices) { SetVertices(layout, sizeof(V), std::as_bytes(vertices)); }
+    template <class V> void SetVertices(std::span<const Field> layout, std::span<const V> vertices)
+    {
+        SetVertices(layout, sizeof(V), std::as_bytes(vertices));
+    }
     void SetIndices(std::span<const uint16_t> indices);
     void SetIndices(std::span<const uint32_t> indices);
     void Clear();

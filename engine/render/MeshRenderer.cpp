@@ -11,8 +11,14 @@ void MeshRenderer::Describe(FrameWriter& writer)
 {
     if (!mesh || mesh->IndexCount() == 0)
         return;
-    writer.Add({.material = material.get(), .overrides = &overrides, .bounds = WorldBounds(), .layer = Object().Layer(), .order = order, .casts = castsShadows,
-                .mesh = mesh.get(), .pose = &Pose().ToWorld()});
+    writer.Add({.material = material.get(),
+                .overrides = &overrides,
+                .bounds = WorldBounds(),
+                .layer = Object().Layer(),
+                .order = order,
+                .casts = castsShadows,
+                .mesh = mesh.get(),
+                .pose = &Pose().ToWorld()});
 }
 
 } // namespace Engine

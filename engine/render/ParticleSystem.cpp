@@ -12,9 +12,9 @@ namespace Engine {
 namespace {
 
 constexpr int Batch = 256;
-constexpr float LookAhead = 0.12f;   ///< seconds of flight that one ray answers for
-constexpr float RestSpeed = 0.25f;   ///< slower than this after a bounce, a particle stays where it is
-constexpr float Skin = 0.01f;        ///< metres kept from what is solid
+constexpr float LookAhead = 0.12f; ///< seconds of flight that one ray answers for
+constexpr float RestSpeed = 0.25f; ///< slower than this after a bounce, a particle stays where it is
+constexpr float Skin = 0.01f;      ///< metres kept from what is solid
 
 } // namespace
 
@@ -36,7 +36,9 @@ void ParticleSystem::Clear()
 Vec3 ParticleSystem::Wandering(Vec3 place) const
 {
     const Vec3 p = (place * noiseScale + Time::Now() * 0.25f) * 6.0f;
-    return (Vec3{std::sin(p.y) + std::sin(p.z * 2.1f), std::sin(p.z) + std::sin(p.x * 2.3f), std::sin(p.x) + std::sin(p.y * 1.9f)}) * (noise / 2);
+    return (Vec3{std::sin(p.y) + std::sin(p.z * 2.1f), std::sin(p.z) + std::sin(p.x * 2.3f),
+                 std::sin(p.x) + std::sin(p.y * 1.9f)}) *
+           (noise / 2);
 }
 
 /// Follows the chord of the coming bit of flight. Its ends lie on the curve and the curve lies above it, so nothing sinks
@@ -107,7 +109,12 @@ void ParticleSystem::LateUpdate()
 void ParticleSystem::Describe(FrameWriter& writer)
 {
     if (!alive.empty())
-        writer.Add({.shape = DrawBatch::Shape::Sprite, .material = material.get(), .overrides = &overrides, .bounds = bounds, .layer = Object().Layer(), .records = this,
+        writer.Add({.shape = DrawBatch::Shape::Sprite,
+                    .material = material.get(),
+                    .overrides = &overrides,
+                    .bounds = bounds,
+                    .layer = Object().Layer(),
+                    .records = this,
                     .count = Alive()});
 }
 

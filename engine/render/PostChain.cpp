@@ -9,7 +9,7 @@
 namespace Engine {
 namespace {
 
-constexpr float BrightFrom = 0.9f;    ///< light that begins to glow
+constexpr float BrightFrom = 0.9f; ///< light that begins to glow
 constexpr float GlowStrength = 0.22f;
 
 void Texture2D(Int2 size, GLint kept, GLenum layout, GLenum type, GLint filter)

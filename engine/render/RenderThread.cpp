@@ -5,8 +5,8 @@
 #include "engine/render/GraphicsDevice.h"
 #include "engine/render/ScenePass.h"
 
-#include <SDL.h>
 #include <epoxy/gl.h>
+#include <SDL.h>
 
 namespace Engine {
 namespace {
@@ -14,7 +14,7 @@ namespace {
 constexpr float SlowFrame = 15.5f, GoodFrame = 13.5f; ///< milliseconds that lower the scene's resolution, and that it aims at
 constexpr float ScaleStep = 0.0625f, SmallestScale = 0.5f;
 constexpr int FramesBeforeLower = 15, FramesBeforeRaise = 120; ///< since the last change: each one is seen
-constexpr int FramesBeforeRescue = 4; ///< when pictures take more than twice their time
+constexpr int FramesBeforeRescue = 4;                          ///< when pictures take more than twice their time
 
 } // namespace
 

@@ -61,10 +61,12 @@ void RenderWorld::DescribeLamps(FrameDescription& frame)
             continue;
         LampDescription lamp;
         light->Describe(lamp);
-        if (std::max({lamp.light.r, lamp.light.g, lamp.light.b}) > FaintestLamp && (lamp.range > 0 || lamp.kind == LampDescription::Kind::Sun))
+        if (std::max({lamp.light.r, lamp.light.g, lamp.light.b}) > FaintestLamp &&
+            (lamp.range > 0 || lamp.kind == LampDescription::Kind::Sun))
             frame.lamps.push_back(lamp);
     }
-    std::sort(frame.lamps.begin(), frame.lamps.end(), [](const LampDescription& a, const LampDescription& b) { return a.id < b.id; });
+    std::sort(frame.lamps.begin(), frame.lamps.end(),
+              [](const LampDescription& a, const LampDescription& b) { return a.id < b.id; });
 }
 
 void RenderWorld::DescribeCameras(FrameDescription& frame)
@@ -73,7 +75,9 @@ void RenderWorld::DescribeCameras(FrameDescription& frame)
     for (const Camera* camera : Camera::All())
         if (camera->IsActive() && !camera->IsCondemned() && camera->mask != 0)
             cameras.push_back(camera);
-    std::sort(cameras.begin(), cameras.end(), [](const Camera* a, const Camera* b) { return std::pair(a->order, a->Number()) < std::pair(b->order, b->Number()); });
+    std::sort(cameras.begin(), cameras.end(), [](const Camera* a, const Camera* b) {
+        return std::pair(a->order, a->Number()) < std::pair(b->order, b->Number());
+    });
     for (const Camera* camera : cameras) {
         ViewDescription& view = frame.views.emplace_back();
         view.Aim(camera->Pose().Position(), camera->Pose().Rotation(), camera->Projection());
@@ -102,7 +106,12 @@ void RenderWorld::GetReady(int view)
     sample = Material::Create(shader.name, "Sample");
     const bool solid = shader.queue == ShaderFile::Queue::Opaque; // no lines or particles, but maybe lamps
     const Shape shape = solid || form == 0 ? Shape::Mesh : form == 1 ? Shape::Line : Shape::Sprite;
-    writer.Add({.shape = shape, .material = sample.get(), .lamps = form == 1, .onlyView = view, .mesh = shape == Shape::Mesh ? Mesh::Cube().get() : nullptr, .pose = &nowhere});
+    writer.Add({.shape = shape,
+                .material = sample.get(),
+                .lamps = form == 1,
+                .onlyView = view,
+                .mesh = shape == Shape::Mesh ? Mesh::Cube().get() : nullptr,
+                .pose = &nowhere});
 }
 
 void RenderWorld::Describe()
@@ -132,8 +141,12 @@ void RenderWorld::Describe()
         const auto camera = std::find(cameras.begin(), cameras.end(), loose.camera.Get());
         if (loose.forOneCamera && camera == cameras.end())
             continue;
-        writer.Add({.material = loose.material.get(), .overrides = &loose.overrides, .bounds = loose.mesh->LocalBounds().Transformed(loose.toWorld),
-                    .onlyView = loose.forOneCamera ? shadowViews + static_cast<int>(camera - cameras.begin()) : -1, .mesh = loose.mesh.get(), .pose = &loose.toWorld});
+        writer.Add({.material = loose.material.get(),
+                    .overrides = &loose.overrides,
+                    .bounds = loose.mesh->LocalBounds().Transformed(loose.toWorld),
+                    .onlyView = loose.forOneCamera ? shadowViews + static_cast<int>(camera - cameras.begin()) : -1,
+                    .mesh = loose.mesh.get(),
+                    .pose = &loose.toWorld});
     }
     GetReady(shadowViews);
     writer.WriteViews();
@@ -174,7 +187,8 @@ bool RenderWorld::Screenshot(const std::string& path)
     return written;
 }
 
-void RenderWorld::DrawMesh(const std::shared_ptr<Mesh>& mesh, const std::shared_ptr<Material>& material, const Mat4& toWorld, const ShaderValues& overrides, const Camera* onlyFor)
+void RenderWorld::DrawMesh(const std::shared_ptr<Mesh>& mesh, const std::shared_ptr<Material>& material, const Mat4& toWorld,
+                           const ShaderValues& overrides, const Camera* onlyFor)
 {
     if (thread.IsOpen() && mesh && mesh->IndexCount() > 0 && material && material->File())
         looseMeshes.push_back({mesh, material, toWorld, overrides, onlyFor, onlyFor != nullptr});

@@ -22,15 +22,15 @@ public:
         bool embedded = false; ///< OpenGL ES 3.0 even where OpenGL 3.3 is there
     };
     bool Open(const Options& options); ///< false: nothing can be drawn here (logged), the game runs on
-    void Describe();  ///< cameras, lights, renderers as they stand now
-    void Submit();    ///< with what the GUI pass has drawn; waits only if the picture before is not finished
-    Picture Capture(); ///< the picture submitted last
+    void Describe();                   ///< cameras, lights, renderers as they stand now
+    void Submit();                     ///< with what the GUI pass has drawn; waits only if the picture before is not finished
+    Picture Capture();                 ///< the picture submitted last
     bool Screenshot(const std::string& path); ///< the same as a PNG
     void Close();
 
     /// Draws a mesh without an object, in this frame alone: any number of times, for one camera or for all.
-    void DrawMesh(const std::shared_ptr<Mesh>& mesh, const std::shared_ptr<Material>& material, const Mat4& toWorld, const ShaderValues& overrides = {},
-                  const Camera* onlyFor = nullptr);
+    void DrawMesh(const std::shared_ptr<Mesh>& mesh, const std::shared_ptr<Material>& material, const Mat4& toWorld,
+                  const ShaderValues& overrides = {}, const Camera* onlyFor = nullptr);
     /// A full-screen effect between the scene and the bloom: the material's shader runs `passes` times (it finds the
     /// number as PASS), each run reading the picture of the one before as `Source` and the depth as `SceneDepth`; the
     /// last one is blended over the scene.
@@ -38,9 +38,10 @@ public:
 
     /// How the last picture came about. Times in milliseconds.
     struct Statistics {
-        float describe = 0, cull = 0; ///< on the game's thread: writing the description; the part of it that finds the visible cells
-        float wait = 0;               ///< there too, for the picture before
-        float draw = 0, finish = 0;   ///< on OpenGL's thread: handing it over; until the last pixel stood
+        float describe = 0,
+              cull = 0; ///< on the game's thread: writing the description; the part of it that finds the visible cells
+        float wait = 0; ///< there too, for the picture before
+        float draw = 0, finish = 0; ///< on OpenGL's thread: handing it over; until the last pixel stood
         int draws = 0, vertices = 0, lamps = 0;
         float scale = 1;
     };
@@ -67,14 +68,14 @@ private:
 
     RenderThread thread;
     FrameWriter writer;
-    ScenePass* cells = nullptr; ///< belongs to the thread, of whose half this side never calls anything
+    ScenePass* cells = nullptr;         ///< belongs to the thread, of whose half this side never calls anything
     std::vector<const Camera*> cameras; ///< of this frame's views, in their order
     std::vector<LooseMesh> looseMeshes;
     std::vector<Effect> effects;
     Statistics statistics;
     uint32_t windows = 0; ///< opened so far
     std::shared_ptr<Material> sample;
-    size_t ready = 0;     ///< shaders and shapes that this window has drawn
+    size_t ready = 0; ///< shaders and shapes that this window has drawn
     bool getsReady = false;
 };
 

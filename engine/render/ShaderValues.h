@@ -45,8 +45,7 @@ public:
     bool IsEmpty() const { return values.empty(); }
     uint32_t Version() const { return version; }
 
-    template <class F>
-    void Each(F&& f) const
+    template <class F> void Each(F&& f) const
     {
         for (auto& [name, value] : values)
             f(name, value);

@@ -7,11 +7,11 @@
 namespace Engine {
 namespace {
 
-constexpr float Nearest = 0.3f;      ///< metres in front of a spot, where its own lamp is
-constexpr float SmallestCaster = 1;  ///< metres; what is smaller throws no shadow that one would miss
+constexpr float Nearest = 0.3f;             ///< metres in front of a spot, where its own lamp is
+constexpr float SmallestCaster = 1;         ///< metres; what is smaller throws no shadow that one would miss
 constexpr float SunReach[] = {24, 90, 360}; ///< metres that each map of a sun covers around its middle
-constexpr float SunDepth = 500;      ///< metres toward the sun and away from it
-constexpr float SunStep = 0.25f;     ///< share of its reach that the eye may leave the middle of a map
+constexpr float SunDepth = 500;             ///< metres toward the sun and away from it
+constexpr float SunStep = 0.25f;            ///< share of its reach that the eye may leave the middle of a map
 
 /// Depth is reversed: 1 in front, 0 infinitely far away.
 Mat4 SpotProjection(float cosHalfAngle)
@@ -67,7 +67,8 @@ void ShadowPlan::Describe(FrameDescription& frame, CellPicture& picture)
         const auto pixel = [](Vec2 at) { return (at * 0.5f + 0.5f) * static_cast<float>(CellPicture::ShadowSize); };
         picture.shadows[i].from = glm::max(Int2(glm::floor(pixel(map.stale.from))), Int2(0));
         picture.shadows[i].to = glm::min(Int2(glm::ceil(pixel(map.stale.to))), Int2(CellPicture::ShadowSize));
-        picture.shadows[i].view = static_cast<int>(std::count_if(frame.views.begin(), frame.views.end(), [](auto& v) { return v.castersOnly; }));
+        picture.shadows[i].view =
+            static_cast<int>(std::count_if(frame.views.begin(), frame.views.end(), [](auto& v) { return v.castersOnly; }));
         frame.views.insert(frame.views.begin() + picture.shadows[i].view, view);
         map.stale = {};
     }
@@ -92,7 +93,8 @@ void ShadowPlan::Assign(const FrameDescription& frame)
     for (const LampDescription& lamp : frame.lamps)
         if (lamp.shadows && lamp.kind != LampDescription::Kind::Point)
             asking.push_back(&lamp);
-    const auto found = std::find_if(asking.begin(), asking.end(), [](auto* lamp) { return lamp->kind == LampDescription::Kind::Sun; });
+    const auto found =
+        std::find_if(asking.begin(), asking.end(), [](auto* lamp) { return lamp->kind == LampDescription::Kind::Sun; });
     const bool hasSun = found != asking.end() && !frame.views.empty();
     if (std::exchange(sun, hasSun) != hasSun)
         maps = {};
@@ -128,7 +130,8 @@ void ShadowPlan::AimSun(const LampDescription& lamp, Vec3 eye)
         const Vec3 middle = maps[i].view.position + lamp.direction * SunDepth;
         const bool stays = maps[i].lamp == lamp.id && glm::distance(middle, eye) < SunReach[i] * SunStep;
         if (!stays)
-            return Aim(maps[i], lamp.id, eye - lamp.direction * SunDepth, turn, SunProjection(SunReach[i]), SunReach[i]); // the next one in the next frame
+            return Aim(maps[i], lamp.id, eye - lamp.direction * SunDepth, turn, SunProjection(SunReach[i]),
+                       SunReach[i]); // the next one in the next frame
     }
 }
 
@@ -151,8 +154,8 @@ void ShadowPlan::FollowCasters()
 {
     ++frames;
     for (const Renderer* renderer : Renderer::All()) {
-        if (!renderer->castsShadows || !renderer->IsActive() || renderer->IsCondemned() || !renderer->material || !renderer->material->File() ||
-            renderer->material->File()->queue != ShaderFile::Queue::Opaque)
+        if (!renderer->castsShadows || !renderer->IsActive() || renderer->IsCondemned() || !renderer->material ||
+            !renderer->material->File() || renderer->material->File()->queue != ShaderFile::Queue::Opaque)
             continue;
         const Bounds place = renderer->WorldBounds();
         const Vec3 size = place.Size();
@@ -181,7 +184,8 @@ void ShadowPlan::Touch(Map& map, const Bounds& place)
         return;
     Area area;
     for (int corner = 0; corner < 8; ++corner) {
-        const Vec3 at(corner & 1 ? place.max.x : place.min.x, corner & 2 ? place.max.y : place.min.y, corner & 4 ? place.max.z : place.min.z);
+        const Vec3 at(corner & 1 ? place.max.x : place.min.x, corner & 2 ? place.max.y : place.min.y,
+                      corner & 4 ? place.max.z : place.min.z);
         const Vec4 clip = map.view.viewProjection * Vec4(at, 1);
         if (clip.w < Nearest) {
             map.stale = {Vec2(-1), Vec2(1)};

@@ -3,10 +3,10 @@
 namespace Engine {
 namespace {
 
-constexpr float Margin = 0.002f; ///< of the screen: an opening seen from its edge is still one
+constexpr float Margin = 0.002f;   ///< of the screen: an opening seen from its edge is still one
 constexpr int MostBlocks = 12'000; ///< that it looks through: about 2 ms. Only open country has more, where walls hide little
 constexpr int RestAfter = 30;      ///< frames, when there were more
-constexpr int WorthLooking = 512; ///< blocks; something larger is taken as seen
+constexpr int WorthLooking = 512;  ///< blocks; something larger is taken as seen
 
 } // namespace
 
@@ -18,9 +18,10 @@ void Sight::Look(const AirMap& through, const ViewDescription& view)
     all = rest > 0 || !air->Contains(start) || air->IsSolid(view.position);
     if (all)
         return;
-    all = !flood.Run(*air, start, Window{}, MostBlocks, [&](Int3 place, int face, const AirBlock::Opening& opening, Window& window) {
-        return Narrow(view, place, face, opening, window);
-    });
+    all = !flood.Run(*air, start, Window{}, MostBlocks,
+                     [&](Int3 place, int face, const AirBlock::Opening& opening, Window& window) {
+                         return Narrow(view, place, face, opening, window);
+                     });
     rest = all ? RestAfter : 0;
 }
 

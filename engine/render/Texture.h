@@ -20,7 +20,8 @@ public:
         bool smooth = true, repeats = false, mipmaps = false;
     };
 
-    static std::shared_ptr<Texture> Create(Int3 size, const Options& options, std::span<const std::byte> pixels); ///< depth 1: flat
+    static std::shared_ptr<Texture> Create(Int3 size, const Options& options,
+                                           std::span<const std::byte> pixels); ///< depth 1: flat
     /// A PNG among the resources; none (and one log line) if it is missing or broken.
     static std::shared_ptr<Texture> Load(std::string_view resource);
 

@@ -30,9 +30,8 @@ constexpr std::pair<PadReading::Button, PadButton> Names[] = {
 
 PadState Read(const PadReading& pad)
 {
-    PadState state{.move = pad.leftStick,
-                   .look = pad.rightStick,
-                   .leftTrigger = pad.leftTrigger > TriggerRest ? pad.leftTrigger : 0};
+    PadState state{
+        .move = pad.leftStick, .look = pad.rightStick, .leftTrigger = pad.leftTrigger > TriggerRest ? pad.leftTrigger : 0};
     for (const auto& [theirs, ours] : Names) {
         if (pad.Has(theirs))
             state.held |= ours;
@@ -65,7 +64,8 @@ PadState Raw()
 
 bool PadMoves(const PadState& pad)
 {
-    return pad.pressed != PadButton::None || pad.leftTrigger > Push || glm::length(pad.move) > Push || glm::length(pad.look) > Push;
+    return pad.pressed != PadButton::None || pad.leftTrigger > Push || glm::length(pad.move) > Push ||
+           glm::length(pad.look) > Push;
 }
 
 bool KeyboardOrMouseMoves()

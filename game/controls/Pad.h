@@ -10,9 +10,9 @@ namespace Korvane::Controls::Pad {
 inline constexpr float TriggerRest = 0.1f; ///< a left trigger pulled less than this is at rest
 inline constexpr float Push = 0.5f;        ///< trigger or stick travel that shows the pad to be in use
 
-inline std::optional<PadState> Override;   ///< replaces pad and touch altogether
-inline std::optional<PadState> Touch;      ///< written each frame by the touch controls while they show
-inline Vec2 TouchLookDegrees{0};           ///< drawn by fingers; the flight controller takes it and sets it to zero
+inline std::optional<PadState> Override; ///< replaces pad and touch altogether
+inline std::optional<PadState> Touch;    ///< written each frame by the touch controls while they show
+inline Vec2 TouchLookDegrees{0};         ///< drawn by fingers; the flight controller takes it and sets it to zero
 
 /// This frame's state, without swallowed buttons.
 PadState State();

@@ -5,8 +5,8 @@
 /// The pad shakes with the cockpit.
 namespace Korvane::Controls::PadRumble {
 
-inline Vec2 Last{0};         ///< what the motors were told last: low and high frequency
-inline bool Focused = true;  ///< the game's window is in front
+inline Vec2 Last{0};        ///< what the motors were told last: low and high frequency
+inline bool Focused = true; ///< the game's window is in front
 
 void Set(float shake); ///< every frame, 0 to 1.1
 void Stop();

@@ -4,14 +4,22 @@
 
 namespace Korvane::Controls {
 
+// clang-format off
 enum class PadButton : int {
     None = 0, A = 1, B = 2, X = 4, Y = 8,
     LB = 16, RB = 32, LT = 64, RT = 128,
     L3 = 256, R3 = 512, View = 1024, Menu = 2048,
     Up = 4096, Down = 8192, Left = 16384, Right = 32768
 };
-constexpr PadButton operator|(PadButton a, PadButton b) { return static_cast<PadButton>(static_cast<int>(a) | static_cast<int>(b)); }
-constexpr PadButton operator&(PadButton a, PadButton b) { return static_cast<PadButton>(static_cast<int>(a) & static_cast<int>(b)); }
+// clang-format on
+constexpr PadButton operator|(PadButton a, PadButton b)
+{
+    return static_cast<PadButton>(static_cast<int>(a) | static_cast<int>(b));
+}
+constexpr PadButton operator&(PadButton a, PadButton b)
+{
+    return static_cast<PadButton>(static_cast<int>(a) & static_cast<int>(b));
+}
 constexpr PadButton operator~(PadButton a) { return static_cast<PadButton>(~static_cast<int>(a)); }
 constexpr PadButton& operator|=(PadButton& a, PadButton b) { return a = a | b; }
 constexpr PadButton& operator&=(PadButton& a, PadButton b) { return a = a & b; }

@@ -35,19 +35,24 @@ void TouchControls::Created() { BuildUI(); }
 void TouchControls::Destroyed() { Pad::Touch.reset(); }
 
 TouchControls::Control& TouchControls::CreateCircle(const char* name, Vec2 anchor, Vec2 position, Vec2 size, Color color,
-                                                    std::function<void(const Canvas::Finger&)> onFinger, const char* label, int fontSize)
+                                                    std::function<void(const Canvas::Finger&)> onFinger, const char* label,
+                                                    int fontSize)
 {
-    return canvas.Add({.name = name, .anchor = anchor, .position = position, .size = size, .color = color,
-                       .label = label, .labelSize = fontSize, .onFinger = std::move(onFinger)});
+    return canvas.Add({.name = name,
+                       .anchor = anchor,
+                       .position = position,
+                       .size = size,
+                       .color = color,
+                       .label = label,
+                       .labelSize = fontSize,
+                       .onFinger = std::move(onFinger)});
 }
 
 void TouchControls::BuildUI()
 {
     constexpr Vec2 LowerLeft{0, 0}, Bottom{0.5f, 0}, LowerRight{1, 0}, UpperLeft{0, 1}, UpperRight{1, 1};
     constexpr Color Cyan{0.2f, 0.9f, 1, 0.3f}, Pale{1, 1, 1, 0.2f};
-    const auto hold = [](bool& held) {
-        return [&held](const Canvas::Finger& finger) { held = finger.phase != Phase::Ended; };
-    };
+    const auto hold = [](bool& held) { return [&held](const Canvas::Finger& finger) { held = finger.phase != Phase::Ended; }; };
     const auto tap = [](auto act) {
         return [act](const Canvas::Finger& finger) {
             if (finger.phase == Phase::Began)
@@ -62,7 +67,8 @@ void TouchControls::BuildUI()
     };
 
     // Later ones lie above earlier ones and take the finger first.
-    Control& stick = CreateCircle("LeftStick", LowerLeft, {220, 220}, {220, 220}, {1, 1, 1, 0.14f}, [this](auto& finger) { MoveStick(finger); });
+    Control& stick = CreateCircle("LeftStick", LowerLeft, {220, 220}, {220, 220}, {1, 1, 1, 0.14f},
+                                  [this](auto& finger) { MoveStick(finger); });
     knob = &CreateCircle("Knob", {0.5f, 0.5f}, {0, 0}, {90, 90}, {0.2f, 0.9f, 1, 0.45f});
     knob->on = &stick;
     CreateCircle("UpButton", LowerLeft, {130, 410}, {130, 100}, Cyan, hold(upHeld), "UP", 24);
@@ -74,7 +80,8 @@ void TouchControls::BuildUI()
     CreateCircle("AimSlower", UpperRight, {-390, -60}, {110, 70}, Pale, tap([this] { NudgeAim(-AimStep); }), "-", 34);
     aimReadout = &CreateCircle("AimReadout", UpperRight, {-250, -60}, {150, 70}, {0, 0, 0, 0.25f}, {}, "AIM", 22);
     CreateCircle("AimFaster", UpperRight, {-110, -60}, {110, 70}, Pale, tap([this] { NudgeAim(AimStep); }), "+", 34);
-    relaunch = &CreateCircle("RelaunchButton", Bottom, {0, 190}, {420, 120}, {0.1f, 0.85f, 0.45f, 0.55f}, press(scanPressed), "RELAUNCH", 40);
+    relaunch = &CreateCircle("RelaunchButton", Bottom, {0, 190}, {420, 120}, {0.1f, 0.85f, 0.45f, 0.55f}, press(scanPressed),
+                             "RELAUNCH", 40);
     relaunch->shown = false;
     CreateCircle("ScanButton", LowerRight, {-210, 400}, {130, 80}, Cyan, press(scanPressed), "SCAN / OK", 20);
     CreateCircle("MenuButton", UpperLeft, {110, -60}, {150, 70}, Pale, press(menuPressed), "MENU", 22);
@@ -131,8 +138,10 @@ void TouchControls::Update()
 void TouchControls::Speak()
 {
     PadState pad{.move = moveInput, .leftTrigger = downHeld ? 1.0f : 0.0f};
-    const std::pair<bool&, PadButton> taps[] = {
-        {cyclePressed, PadButton::Y}, {menuPressed, PadButton::Menu}, {scanPressed, PadButton::A}, {missilePressed, PadButton::RB}};
+    const std::pair<bool&, PadButton> taps[] = {{cyclePressed, PadButton::Y},
+                                                {menuPressed, PadButton::Menu},
+                                                {scanPressed, PadButton::A},
+                                                {missilePressed, PadButton::RB}};
     for (const auto& [tapped, button] : taps)
         if (std::exchange(tapped, false))
             pad.pressed |= button;

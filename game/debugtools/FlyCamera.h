@@ -10,13 +10,13 @@ namespace Korvane::DebugTools {
 class FlyCamera : public Component {
 public:
     float moveSpeed = 6, fastMultiplier = 4;
-    float lookSensitivity = 0.12f;   ///< degrees a mouse count
-    bool captureMouse = false;       ///< a click hides the cursor, and from then on the mouse steers
+    float lookSensitivity = 0.12f; ///< degrees a mouse count
+    bool captureMouse = false;     ///< a click hides the cursor, and from then on the mouse steers
     bool numpadEnabled = true;
     float numpadTurnRate = 110, numpadRollRate = 130; ///< degrees a second
-    float numpadResponse = 9;        ///< how fast turning follows the keys, a second
+    float numpadResponse = 9;                         ///< how fast turning follows the keys, a second
     bool invertNumpadPitch = false;
-    float autoLevelRate = 75;        ///< degrees a second
+    float autoLevelRate = 75; ///< degrees a second
     bool collide = true;
     float collisionRadius = 0.35f;
 

@@ -58,7 +58,8 @@ KeyScript KeyScript::Parse(std::string_view text)
     while (!text.empty()) {
         std::string_view seconds = Cut(text, ','), names = Cut(seconds, ':');
         Group group;
-        if (std::from_chars(seconds.data(), seconds.data() + seconds.size(), group.seconds).ec != std::errc() || !(group.seconds > 0))
+        if (std::from_chars(seconds.data(), seconds.data() + seconds.size(), group.seconds).ec != std::errc() ||
+            !(group.seconds > 0))
             throw std::invalid_argument(fmt::format("\"{}\" needs seconds above 0 behind a colon", names));
         while (!names.empty()) {
             const std::string_view name = Cut(names, '+');

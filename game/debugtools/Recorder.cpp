@@ -63,9 +63,13 @@ void MeasureFrames(const CommandLine& line)
 {
     App::Frame();
     App::Frame();
-    KeyScript keys = KeyScript::Parse("W+Mouse1:3,W+Numpad6+Mouse1:1,W+Shift:2,Mouse2:0.5,S+Numpad4+Mouse1:2,A+Mouse1:1,D+Numpad8:1,W+Numpad2+Mouse1:1");
+    KeyScript keys = KeyScript::Parse(
+        "W+Mouse1:3,W+Numpad6+Mouse1:1,W+Shift:2,Mouse2:0.5,S+Numpad4+Mouse1:2,A+Mouse1:1,D+Numpad8:1,W+Numpad2+Mouse1:1");
     const double began = Time::Real();
-    struct Measured { App::FrameTimes game; RenderWorld::Statistics picture; };
+    struct Measured {
+        App::FrameTimes game;
+        RenderWorld::Statistics picture;
+    };
     std::vector<Measured> frames;
     while (Time::Real() - began < line.seconds && !App::IsQuitting()) {
         keys.Play(std::fmod(static_cast<float>(Time::Real() - began), keys.Length()));
@@ -73,15 +77,19 @@ void MeasureFrames(const CommandLine& line)
         frames.push_back({App::LastFrame(), RenderWorld::The().LastStatistics()});
     }
     std::sort(frames.begin(), frames.end(), [](auto& a, auto& b) { return a.game.Total() < b.game.Total(); });
-    const auto at = [&](double share) -> const Measured& { return frames[static_cast<size_t>(share * static_cast<double>(frames.size() - 1))]; };
+    const auto at = [&](double share) -> const Measured& {
+        return frames[static_cast<size_t>(share * static_cast<double>(frames.size() - 1))];
+    };
     fmt::print("{} frames in {:.1f} s at {}x{}\n", frames.size(), line.seconds, App::Width(), App::Height());
-    fmt::print("median {:.1f} ms, 95 % {:.1f}, 99 % {:.1f}, worst {:.1f}\n", at(0.5).game.Total(), at(0.95).game.Total(), at(0.99).game.Total(), at(1).game.Total());
+    fmt::print("median {:.1f} ms, 95 % {:.1f}, 99 % {:.1f}, worst {:.1f}\n", at(0.5).game.Total(), at(0.95).game.Total(),
+               at(0.99).game.Total(), at(1).game.Total());
     for (const auto& [name, share] : {std::pair{"median", 0.5}, std::pair{"worst", 1.0}}) {
         const auto& [game, picture] = at(share);
-        fmt::print("the {} frame: input and starts {:.1f}, steps {:.1f}, updates {:.1f}, describing {:.1f}, GUI {:.1f}, waiting for the picture "
-                   "before {:.1f}, destruction and loading {:.1f}; the picture: {:.1f} to hand over, {:.1f} until it stood, {} draws, {} vertices, scale {:.2f}\n",
-                   name, game.input, game.steps, game.update, game.describe, game.gui, game.submit, game.end, picture.draw, picture.finish,
-                   picture.draws, picture.vertices, picture.scale);
+        fmt::print(
+            "the {} frame: input and starts {:.1f}, steps {:.1f}, updates {:.1f}, describing {:.1f}, GUI {:.1f}, waiting for the picture "
+            "before {:.1f}, destruction and loading {:.1f}; the picture: {:.1f} to hand over, {:.1f} until it stood, {} draws, {} vertices, scale {:.2f}\n",
+            name, game.input, game.steps, game.update, game.describe, game.gui, game.submit, game.end, picture.draw,
+            picture.finish, picture.draws, picture.vertices, picture.scale);
     }
 }
 

@@ -46,7 +46,8 @@ Flare* FlareLauncher::Choose()
             return flare.Get();
     if (static_cast<int>(pool.size()) < maxFlares)
         return &Create();
-    const auto oldest = std::min_element(pool.begin(), pool.end(), [](auto& a, auto& b) { return a->SpawnTime() < b->SpawnTime(); });
+    const auto oldest =
+        std::min_element(pool.begin(), pool.end(), [](auto& a, auto& b) { return a->SpawnTime() < b->SpawnTime(); });
     return oldest == pool.end() ? nullptr : oldest->Get();
 }
 

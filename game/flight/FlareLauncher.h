@@ -18,7 +18,7 @@ class Flare;
 class FlareLauncher : public Component {
 public:
     int maxFlares = 10;
-    float launchSpeed = 24;    ///< metres a second, on top of the craft's own
+    float launchSpeed = 24; ///< metres a second, on top of the craft's own
     float lifetime = 30;
     float cooldown = 0.35f;
     Color color{1, 0.78f, 0.5f, 1};

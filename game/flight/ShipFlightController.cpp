@@ -160,7 +160,8 @@ void ShipFlightController::UpdateCockpit(float seconds)
     const float t = Time::Now() * 31;
     const Vec3 jitter = Vec3{Noise::Perlin(t, 0.1f), Noise::Perlin(0.7f, t), Noise::Perlin(t, 3.3f)} - 0.5f;
     const float bob = bobAmplitude / (1 + Speed() * 0.3f), tremble = shake * 0.05f;
-    const Vec3 place = Vec3{std::sin(0.53f * bobPhase) * 0.4f, std::sin(bobPhase), 0} * bob + Vec3{jitter.x, jitter.y, 0} * tremble;
+    const Vec3 place =
+        Vec3{std::sin(0.53f * bobPhase) * 0.4f, std::sin(bobPhase), 0} * bob + Vec3{jitter.x, jitter.y, 0} * tremble;
     const Quat lean = AngleAxis(bank + jitter.z * shake * 1.2f, Forward);
     cockpit->Pose().SetLocalPose(place, glm::conjugate(Pose().Rotation()) * View() * lean);
 }

@@ -16,26 +16,26 @@ public:
     enum class FlightModel : int { Inertial6DOF, SimpleFreeFly };
 
     FlightModel model = FlightModel::Inertial6DOF;
-    float topSpeed = 22;            ///< metres a second; where thrust and drag come to terms
-    float drag = 0.06f;             ///< share of the speed lost in 1/64 s
-    float afterburner = 1.65f;      ///< times the top speed
+    float topSpeed = 22;                        ///< metres a second; where thrust and drag come to terms
+    float drag = 0.06f;                         ///< share of the speed lost in 1/64 s
+    float afterburner = 1.65f;                  ///< times the top speed
     float topTurnRate = 130, topRollRate = 150; ///< degrees a second
-    float rotDragScale = 1.5f;      ///< drag of turning, times `drag`
+    float rotDragScale = 1.5f;                  ///< drag of turning, times `drag`
     bool invertNumpadPitch = false;
-    float autoLevelRate = 75;       ///< degrees a second while the level key is held
-    float releaseLevelRate = 55;    ///< the same when the craft levels by itself
-    float releaseLevelDelay = 0.08f;///< seconds of tilt before it does; 0: never
-    float idleLevelDeadzone = 1.2f; ///< degrees of tilt it puts up with
-    float lookSensitivity = 0.12f;  ///< degrees a mouse count
-    bool captureMouse = true;       ///< a click hides the cursor, and from then on the mouse steers
+    float autoLevelRate = 75;        ///< degrees a second while the level key is held
+    float releaseLevelRate = 55;     ///< the same when the craft levels by itself
+    float releaseLevelDelay = 0.08f; ///< seconds of tilt before it does; 0: never
+    float idleLevelDeadzone = 1.2f;  ///< degrees of tilt it puts up with
+    float lookSensitivity = 0.12f;   ///< degrees a mouse count
+    bool captureMouse = true;        ///< a click hides the cursor, and from then on the mouse steers
 
-    float turnRollScale = 0.16f;    ///< degrees of bank for each degree a second of yaw
+    float turnRollScale = 0.16f; ///< degrees of bank for each degree a second of yaw
     float maxBank = 24, bankRate = 60;
-    float bobAmplitude = 0.035f;    ///< metres at rest
+    float bobAmplitude = 0.035f; ///< metres at rest
     float bobFrequency = 0.55f;
     float fieldOfView = 79;
 
-    Ref<SceneObject> cockpit;       ///< the node below the craft that carries the camera
+    Ref<SceneObject> cockpit; ///< the node below the craft that carries the camera
     Ref<Light> headlight;
     Ref<FlareLauncher> flares;
     bool controlsEnabled = true;
@@ -89,8 +89,8 @@ private:
     bool boosting = false, padBoost = false;
     Quat orientation{1, 0, 0, 0};
     Quat steadyTurn{1, 0, 0, 0}; ///< of the last physics step, without the mouse
-    Vec3 turnRate{0};        ///< pitch, yaw, roll
-    Vec2 mouseAccum{0};      ///< yaw and upward pitch since the last physics step, degrees
+    Vec3 turnRate{0};            ///< pitch, yaw, roll
+    Vec2 mouseAccum{0};          ///< yaw and upward pitch since the last physics step, degrees
     float mouseYawRate = 0, padYawRate = 0, yawRateSmoothed = 0;
     float tiltedTime = 0;
     float bank = 0, bobPhase = 0, shake = 0;

@@ -32,7 +32,7 @@ bool ShipTrail::IsOpen(Vec3 point, float radius)
 
 bool ShipTrail::InLevel(Vec3 point)
 {
-    constexpr float Farthest = 900;            // no level is wider
+    constexpr float Farthest = 900;               // no level is wider
     constexpr Vec3 Aside{0.031f, 0.047f, 0.023f}; // straight rays would slip along the seams of walls
     if (const Camera* camera = Camera::Main(); camera && camera->clear == Camera::Clear::Sky)
         return true;

@@ -52,12 +52,9 @@ void DroneDeathFx::Compose(Vec3 at, float bodyRadius, Quat hull)
         near = Clamp01((glm::distance(eye->Pose().Position(), at) / reach - BlindedWithin) / (SafeFrom - BlindedWithin));
     }
     switch (kind) {
-    case Kind::Pop:
-        return ComposePop();
-    case Kind::Chain:
-        return ComposeChain(hull, bodyRadius);
-    case Kind::Collapse:
-        return ComposeCollapse();
+    case Kind::Pop: return ComposePop();
+    case Kind::Chain: return ComposeChain(hull, bodyRadius);
+    case Kind::Collapse: return ComposeCollapse();
     }
 }
 

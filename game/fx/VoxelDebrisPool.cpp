@@ -32,8 +32,10 @@ std::shared_ptr<Mesh> BuildCube()
         {Mesh::Attribute::Color, Mesh::Type::NormalisedByte4, offsetof(Vertex, color)},
         {Mesh::Attribute::Uv1, Mesh::Type::Float4, offsetof(Vertex, emission)},
     };
-    static constexpr Vec3 Faces[6][3] = { // normal and two edges that turn clockwise about it
-        {Right, Forward, Up}, {Left, Up, Forward}, {Up, Right, Forward}, {Down, Forward, Right}, {Forward, Up, Right}, {Back, Right, Up},
+    // Each face by its normal and two edges that turn clockwise about it.
+    static constexpr Vec3 Faces[6][3] = {
+        {Right, Forward, Up},   {Left, Up, Forward},  {Up, Right, Forward},
+        {Down, Forward, Right}, {Forward, Up, Right}, {Back, Right, Up},
     };
     std::vector<Vertex> vertices;
     std::vector<uint16_t> indices;
@@ -62,7 +64,8 @@ void VoxelDebrisPool::Created()
     root = SceneObject::Create("Debris Pool", Object());
 }
 
-MovingBody* VoxelDebrisPool::Spawn(Vec3 position, Vec3 velocity, Vec3 spin, VoxelType type, float size, float glow, float shade, bool whiteHot)
+MovingBody* VoxelDebrisPool::Spawn(Vec3 position, Vec3 velocity, Vec3 spin, VoxelType type, float size, float glow, float shade,
+                                   bool whiteHot)
 {
     if (capacity <= 0 || !root)
         return nullptr;
@@ -81,7 +84,8 @@ MovingBody* VoxelDebrisPool::Spawn(Vec3 position, Vec3 velocity, Vec3 spin, Voxe
 
     Debris& next = Next();
     active.push_back(next);
-    next.Launch(position, dice.Rotation(), velocity, spin, size * dice.Range(0.75f, 1.05f), look, dice.Range(lifetime.x, lifetime.y));
+    next.Launch(position, dice.Rotation(), velocity, spin, size * dice.Range(0.75f, 1.05f), look,
+                dice.Range(lifetime.x, lifetime.y));
     return &next.Body();
 }
 

@@ -29,7 +29,8 @@ public:
 
     /// Throws one cube: `glow` is how hot it is (0..1), `shade` how light the place it comes from, `spin` in radians a
     /// second. Answers with its body, or none when the pool is off.
-    MovingBody* Spawn(Vec3 position, Vec3 velocity, Vec3 spin, Voxels::VoxelType type, float size, float glow, float shade = 1, bool whiteHot = false);
+    MovingBody* Spawn(Vec3 position, Vec3 velocity, Vec3 spin, Voxels::VoxelType type, float size, float glow, float shade = 1,
+                      bool whiteHot = false);
     /// The enemy's purple never glows with heat.
     static float Glow(Voxels::VoxelType type, float wanted);
     void Return(Debris& cube);

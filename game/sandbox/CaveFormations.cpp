@@ -40,7 +40,8 @@ struct Crystal {
 
 } // namespace
 
-VoxelWorld& Spike(SceneObject& root, const std::string& name, Vec3 basePoint, Vec3 up, float length, float baseRadius, CaveRandom& rng, bool glowTip)
+VoxelWorld& Spike(SceneObject& root, const std::string& name, Vec3 basePoint, Vec3 up, float length, float baseRadius,
+                  CaveRandom& rng, bool glowTip)
 {
     const int width = std::max(Ceil(baseRadius * 2 * PerMetre) + 2, 3), layers = Ceil(length * PerMetre);
     VoxelWorld& world = Place(root, name, basePoint, up, {width, layers + 2, width}, 360 * rng.Value());
@@ -50,7 +51,9 @@ VoxelWorld& Spike(SceneObject& root, const std::string& name, Vec3 basePoint, Ve
         const float radius = baseRadius * PerMetre * static_cast<float>(std::pow(1.0 - t, 0.85)) + 0.35f;
         const Vec2 centre = Vec2{static_cast<float>(width) / 2} + Vec2{bendX, bendZ} * (1.5f * t * t);
         const bool band = (y + Floor(7 * t)) % 5 == 0 && t > 0.15f;
-        const VoxelType material = glowTip && t > 0.82f ? VoxelType::GlowingOre : band ? VoxelType::Scorched : VoxelType::DarkRock;
+        const VoxelType material = glowTip && t > 0.82f ? VoxelType::GlowingOre
+                                   : band               ? VoxelType::Scorched
+                                                        : VoxelType::DarkRock;
         for (int z = 0; z < width; ++z)
             for (int x = 0; x < width; ++x)
                 if (glm::length(Vec2(x, z) + 0.5f - centre) <= radius)
@@ -88,7 +91,7 @@ VoxelWorld& Crystals(SceneObject& root, Vec3 basePoint, Vec3 up, VoxelType type,
 
     const Color glow = VoxelPalette::Emission(type);
     SandboxBuilder::AddLight(world.Object(), "Crystal Light", world.Pose().PointToWorld({1.75f, 1.5f, 1.75f}),
-                                                 Color(Vec3(glow) / std::max({glow.r, glow.g, glow.b}), 1), 2.2f, 6);
+                             Color(Vec3(glow) / std::max({glow.r, glow.g, glow.b}), 1), 2.2f, 6);
     world.Object().Add<CrystalCluster>();
     return world;
 }

@@ -7,7 +7,8 @@
 namespace Korvane::Sandbox::CaveFormations {
 
 /// A stalactite or stalagmite, bent and tapering.
-Voxels::VoxelWorld& Spike(SceneObject& root, const std::string& name, Vec3 basePoint, Vec3 up, float length, float baseRadius, CaveRandom& rng, bool glowTip);
+Voxels::VoxelWorld& Spike(SceneObject& root, const std::string& name, Vec3 basePoint, Vec3 up, float length, float baseRadius,
+                          CaveRandom& rng, bool glowTip);
 /// A cluster of glowing crystals of one colour, with its light.
 Voxels::VoxelWorld& Crystals(SceneObject& root, Vec3 basePoint, Vec3 up, Voxels::VoxelType type, CaveRandom& rng);
 

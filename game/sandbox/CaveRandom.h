@@ -12,7 +12,10 @@ public:
 
     float Value() { return std::bit_cast<float>(0x3F800000u | Draw() >> 9) - 1; } ///< 0 up to, not including, 1
     float Range(float min, float max) { return min + Value() * (max - min); }
-    int Range(int min, int below) { return min + static_cast<int>(static_cast<uint64_t>(Draw()) * static_cast<uint32_t>(below - min) >> 32); }
+    int Range(int min, int below)
+    {
+        return min + static_cast<int>(static_cast<uint64_t>(Draw()) * static_cast<uint32_t>(below - min) >> 32);
+    }
     bool Flip() { return Draw() & 1; }
 
 private:

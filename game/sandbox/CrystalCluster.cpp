@@ -13,7 +13,10 @@ namespace Korvane::Sandbox {
 
 using Voxels::VoxelType;
 
-bool CrystalCluster::IsCrystal(VoxelType t) { return t == VoxelType::CrystalCyan || t == VoxelType::CrystalViolet || t == VoxelType::CrystalAmber; }
+bool CrystalCluster::IsCrystal(VoxelType t)
+{
+    return t == VoxelType::CrystalCyan || t == VoxelType::CrystalViolet || t == VoxelType::CrystalAmber;
+}
 
 void CrystalCluster::Started()
 {
@@ -30,7 +33,8 @@ void CrystalCluster::Started()
 
 void CrystalCluster::Update()
 {
-    if (world && world->IsInitialized() && static_cast<float>(world->SolidCount) < shatterBelow * static_cast<float>(initialSolid))
+    if (world && world->IsInitialized() &&
+        static_cast<float>(world->SolidCount) < shatterBelow * static_cast<float>(initialSolid))
         Shatter();
 }
 
@@ -55,7 +59,8 @@ void CrystalCluster::Shatter()
                 continue;
             const Vec3 place = world->VoxelCenterWorld(world->Coord(static_cast<int64_t>(i)));
             const Vec3 direction = Normalised(Normalised(place - centre) + up * 0.6f);
-            debris->Spawn(place, direction * dice.Range(4.0f, 12.0f) + dice.InUnitSphere() * 2.0f, dice.InUnitSphere() * 18.0f, type, world->VoxelSize(), 0);
+            debris->Spawn(place, direction * dice.Range(4.0f, 12.0f) + dice.InUnitSphere() * 2.0f, dice.InUnitSphere() * 18.0f,
+                          type, world->VoxelSize(), 0);
         }
     }
     Object().SetActive(false);

@@ -237,9 +237,7 @@ void SandboxBootstrap::BuildLayout()
                          millions(built.TotalVoxels), built.TotalTriangles / 1e3, built.staticTriangles / 1e3, built.lights,
                          built.dronesSpawned, built.branches, built.shards, built.gates);
     }
-    case Layout::CampaignHub:
-        CampaignHubBuilder::BuildAll(*root, seed);
-        return Log::Info("Campaign Hub seed {} built.", seed);
+    case Layout::CampaignHub: CampaignHubBuilder::BuildAll(*root, seed); return Log::Info("Campaign Hub seed {} built.", seed);
     case Layout::CampaignFacility: {
         const auto built = CampaignFacilityBuilder::BuildAll(*root, seed);
         return Log::Info("Campaign Facility seed {}: {:.1f}M voxels, {} rooms, {} drones, {} lights", seed,
@@ -250,14 +248,11 @@ void SandboxBootstrap::BuildLayout()
         return Log::Info("Campaign Gauntlet seed {}: {:.1f}M voxels, {} drones, {} lights", seed, millions(built.VoxelCount),
                          built.drones.size(), built.lights);
     }
-    case Layout::CampaignHive:
-        CampaignHiveBuilder::BuildAll(*root, seed);
-        return Log::Info("Campaign Hive seed {} built.", seed);
+    case Layout::CampaignHive: CampaignHiveBuilder::BuildAll(*root, seed); return Log::Info("Campaign Hive seed {} built.", seed);
     case Layout::CampaignFloatingCity:
         FloatingCityBuilder::BuildAll(*root, seed);
         return Log::Info("Campaign Floating City seed {} built.", seed);
-    case Layout::BlastSandbox:
-        SandboxBuilder::BuildAll(*root);
+    case Layout::BlastSandbox: SandboxBuilder::BuildAll(*root);
     }
 }
 

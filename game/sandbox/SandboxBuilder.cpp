@@ -30,7 +30,8 @@ VoxelType TerrainAt(Vec3 p)
         return VoxelType::Air;
 
     constexpr float Bar = 0.125f; // of every 2 m
-    const bool inGrate = p.z > WallFront && p.z < WallBack && p.y > 0 && p.y < 6.5f && std::abs(p.z - 16.25f) < 0.13f && std::abs(p.x) < 6;
+    const bool inGrate =
+        p.z > WallFront && p.z < WallBack && p.y > 0 && p.y < 6.5f && std::abs(p.z - 16.25f) < 0.13f && std::abs(p.x) < 6;
     if (inGrate && (Fraction(p.y / 2) < Bar || Fraction((p.x + 0.125f) / 2) < Bar))
         return VoxelType::ReinforcedMetal;
     return Noise::Simplex(p * 0.32f + 17.3f) > 0.8f ? VoxelType::GlowingOre : VoxelType::DarkRock;
@@ -46,8 +47,7 @@ VoxelWorld& NewBody(SceneObject& root, const std::string& name, Vec3 baseCenter,
 }
 
 /// Calls `type(cell)` for every cell and sets what it answers.
-template <class F>
-void Fill(VoxelWorld& world, F&& type)
+template <class F> void Fill(VoxelWorld& world, F&& type)
 {
     for (int z = 0; z < world.Dims.z; ++z)
         for (int y = 0; y < world.Dims.y; ++y)
@@ -114,9 +114,8 @@ VoxelWorld& BuildTerrain(SceneObject& root)
     world.AmbientOcclusion = world.GreedyMeshing = true;
     world.ShaderJitter = 1;
     const auto cells = world.VoxelData();
-    Jobs::For(static_cast<int>(cells.size()), 256, [&](int i) {
-        cells[i] = static_cast<uint8_t>(TerrainAt(origin + (Vec3(world.Coord(i)) + 0.5f) * VoxelSize));
-    });
+    Jobs::For(static_cast<int>(cells.size()), 256,
+              [&](int i) { cells[i] = static_cast<uint8_t>(TerrainAt(origin + (Vec3(world.Coord(i)) + 0.5f) * VoxelSize)); });
     Finish(world);
     return world;
 }
@@ -131,14 +130,15 @@ VoxelWorld& BuildPillar(SceneObject& root, Vec3 baseCenter)
 
 void BuildBlockStack(SceneObject& root, Vec3 baseCenter)
 {
-    constexpr VoxelType Materials[] = {VoxelType::DarkRock, VoxelType::ReinforcedMetal, VoxelType::DarkRock,
-                                       VoxelType::GlowingOre, VoxelType::DarkRock, VoxelType::ReinforcedMetal};
+    constexpr VoxelType Materials[] = {VoxelType::DarkRock,   VoxelType::ReinforcedMetal, VoxelType::DarkRock,
+                                       VoxelType::GlowingOre, VoxelType::DarkRock,        VoxelType::ReinforcedMetal};
     std::vector<LooseBody*> stack;
     for (int row = 0; row < 3; ++row) {
         const float middle = (static_cast<float>(3 - row) * 0.75f + static_cast<float>(2 - row) * 0.02f) / 2;
         for (int i = 0; i < 3 - row; ++i) {
             SceneObject& object = SceneObject::Create(fmt::format("Target: Block {}-{}", row, i), root);
-            object.Pose().SetPosition(baseCenter + Vec3{static_cast<float>(i) * 0.77f - middle, static_cast<float>(row) * 0.755f, -0.375f});
+            object.Pose().SetPosition(baseCenter +
+                                      Vec3{static_cast<float>(i) * 0.77f - middle, static_cast<float>(row) * 0.755f, -0.375f});
             auto& world = object.Add<VoxelWorld>();
             world.Init({3, 3, 3}, Connectivity::Free, false, true, VoxelSize);
             const VoxelType material = Materials[stack.size()];
@@ -172,7 +172,8 @@ VoxelWorld& BuildRobot(SceneObject& root, Vec3 center)
     return world;
 }
 
-PointLight& AddLight(SceneObject& root, const std::string& name, Vec3 pos, Color color, float intensity, float range, bool shadows)
+PointLight& AddLight(SceneObject& root, const std::string& name, Vec3 pos, Color color, float intensity, float range,
+                     bool shadows)
 {
     SceneObject& object = SceneObject::Create(name, root);
     object.Pose().SetPosition(pos);

@@ -21,7 +21,8 @@ void BuildBlockStack(SceneObject& root, Vec3 baseCenter);
 Voxels::VoxelWorld& BuildRobot(SceneObject& root, Vec3 center);
 void BuildLights(SceneObject& root);
 
-PointLight& AddLight(SceneObject& root, const std::string& name, Vec3 pos, Color color, float intensity, float range, bool shadows = false);
+PointLight& AddLight(SceneObject& root, const std::string& name, Vec3 pos, Color color, float intensity, float range,
+                     bool shadows = false);
 /// Counts, meshes and solidifies a world whose cells are set.
 void Finish(Voxels::VoxelWorld& world);
 

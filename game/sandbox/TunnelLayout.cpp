@@ -6,7 +6,7 @@
 namespace Korvane::Sandbox::TunnelBuilder {
 namespace {
 
-constexpr int Sections = 11; ///< caverns and squeezes by turns, beginning and ending with a cavern
+constexpr int Sections = 11;  ///< caverns and squeezes by turns, beginning and ending with a cavern
 constexpr float MostYaw = 75; ///< the cave never turns back on itself
 constexpr float MostPitch = 40, MostHeight = 9, PitchBack = 12; ///< beyond that height it heads back
 
@@ -113,7 +113,8 @@ void AddVault(CaveLayout& L)
             if (!free)
                 continue;
             L.capsules.push_back({vault, vault + side * 0.5f, VaultRadius, VaultRadius, TunnelCapsule::Cavity, 1.2f});
-            L.capsules.push_back({at.pos + side * (at.r - 0.5f), vault - side * 2.7f, WeakWallRadius, WeakWallRadius, TunnelCapsule::OreBoost, 1});
+            L.capsules.push_back(
+                {at.pos + side * (at.r - 0.5f), vault - side * 2.7f, WeakWallRadius, WeakWallRadius, TunnelCapsule::OreBoost, 1});
             L.hasVault = true;
             L.vaultCenter = vault;
             L.vaultWallFrom = at.pos + side * (0.35f * at.r);
@@ -145,7 +146,8 @@ void AddShortcut(CaveLayout& L)
         return;
     const Node &a = L.nodes[bestFrom], &b = L.nodes[bestTo];
     const Vec3 way = Normalised(b.pos - a.pos);
-    L.capsules.push_back({a.pos + way * (a.r - 0.5f), b.pos - way * (b.r - 0.5f), WeakWallRadius, WeakWallRadius, TunnelCapsule::OreBoost, 1});
+    L.capsules.push_back(
+        {a.pos + way * (a.r - 0.5f), b.pos - way * (b.r - 0.5f), WeakWallRadius, WeakWallRadius, TunnelCapsule::OreBoost, 1});
     L.hasShortcut = true;
     L.shortcutFrom = a.pos + way * (0.35f * a.r);
     L.shortcutTo = b.pos;

@@ -99,7 +99,8 @@ void TunnelFillJob::Execute(int chunk, std::span<uint8_t, 4096> cells) const
     for (int z = first.z; z < end.z; ++z)
         for (int y = first.y; y < end.y; ++y)
             for (int x = first.x; x < end.x; ++x)
-                cells[Voxels::VoxelStore::Within(x, y, z)] = static_cast<uint8_t>(Sample(origin + (Vec3(x, y, z) + 0.5f) * voxelSize, near));
+                cells[Voxels::VoxelStore::Within(x, y, z)] =
+                    static_cast<uint8_t>(Sample(origin + (Vec3(x, y, z) + 0.5f) * voxelSize, near));
 }
 
 namespace TunnelBuilder {
@@ -130,7 +131,8 @@ Voxels::VoxelWorld& BuildRock(SceneObject& root, CaveLayout& L)
     std::vector<uint8_t> pages(static_cast<size_t>(Batch) * 4096);
     for (int begin = 0; begin < job.ChunkCount(); begin += Batch) {
         const int count = std::min(Batch, job.ChunkCount() - begin);
-        Jobs::For(count, 1, [&](int i) { job.Execute(begin + i, std::span<uint8_t, 4096>(&pages[static_cast<size_t>(i) * 4096], 4096)); });
+        Jobs::For(count, 1,
+                  [&](int i) { job.Execute(begin + i, std::span<uint8_t, 4096>(&pages[static_cast<size_t>(i) * 4096], 4096)); });
         world.SetPages(begin, count, pages, 0);
     }
     world.MarkAllDirty();

@@ -31,7 +31,8 @@ void BitMesher::Gather()
         for (int y = 0; y < 3; ++y)
             for (int x = 0; x < 3; ++x) {
                 const Int3 page = chunk + Int3{x, y, z} - 1;
-                const bool inside = glm::all(glm::greaterThanEqual(page, Int3{0})) && glm::all(glm::lessThan(page * Size, job.dims));
+                const bool inside =
+                    glm::all(glm::greaterThanEqual(page, Int3{0})) && glm::all(glm::lessThan(page * Size, job.dims));
                 pages[z][y][x] = inside ? job.voxels.CellsOf(page) : nowhere;
             }
 
@@ -48,7 +49,9 @@ void BitMesher::Gather()
                 std::memset(outside, job.outsideSolid, Size);
             } else {
                 const auto* near = pages[(k + Size - 1) / Size][(j + Size - 1) / Size];
-                const auto rowOf = [&](int page) { return near[page].first + (at.y & 15) * near[page].row + (at.z & 15) * near[page].layer; };
+                const auto rowOf = [&](int page) {
+                    return near[page].first + (at.y & 15) * near[page].row + (at.z & 15) * near[page].layer;
+                };
                 before = rowOf(0) + (chunk.x > 0 ? Size - 1 : 0);
                 row = rowOf(1);
                 behind = rowOf(2);
@@ -185,7 +188,8 @@ void BitMesher::Turn()
         for (int i = 0; i < Size; ++i)
             y.solid[k + 1][i + 1] = innerY[k][i] << 1 | (below & Bit[i] ? 1 : 0) | (above & Bit[i] ? Last : 0);
         for (int j = 0; j < Size; ++j)
-            z.solid[k + 1][j + 1] = innerZ[k][j] << 1 | (x.solid[0][j + 1] & Bit[k] ? 1 : 0) | (x.solid[Padded - 1][j + 1] & Bit[k] ? Last : 0);
+            z.solid[k + 1][j + 1] =
+                innerZ[k][j] << 1 | (x.solid[0][j + 1] & Bit[k] ? 1 : 0) | (x.solid[Padded - 1][j + 1] & Bit[k] ? Last : 0);
     }
     for (const int end : {0, Padded - 1})
         for (int i = 1; i <= Size; ++i) {

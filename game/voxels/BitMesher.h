@@ -31,9 +31,9 @@ private:
     struct Slice {
         int direction, layer;
         Square faces, sameU, sameV;
-        Square single; ///< faces that merge with no other
+        Square single;             ///< faces that merge with no other
         uint16_t front[3][Padded]; ///< what is solid before them, at u − 1, u and u + 1
-        Square open[4][2]; ///< how open each corner is, 0..3: low and high bits
+        Square open[4][2];         ///< how open each corner is, 0..3: low and high bits
     };
 
     void Gather();
@@ -52,7 +52,7 @@ private:
     const VoxelMeshJob::Look& LookOf(int offset);
 
     const VoxelMeshJob& job;
-    const Int3 extent; ///< cells of the chunk that lie in the world
+    const Int3 extent;                       ///< cells of the chunk that lie in the world
     uint8_t cells[Size + 1][Size + 1][Size]; ///< types, with the rows that follow on the next chunks
     uint8_t heat[Size + 1][Size + 1][Size];  ///< in the same order, unless `cold`
     bool cold = true, inRoom = false;

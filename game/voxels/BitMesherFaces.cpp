@@ -65,7 +65,8 @@ void BitMesher::Cut(Slice& slice) const
         for (int shift = 0; shift < 3; ++shift)
             slice.front[shift][v] = static_cast<uint16_t>(here[v * row + ahead] >> shift);
     for (int v = 0; v < Size; ++v)
-        slice.faces[v] = v < extent[way.v] ? static_cast<uint16_t>(here[(v + 1) * row] >> 1) & ~slice.front[1][v + 1] & inside : 0;
+        slice.faces[v] =
+            v < extent[way.v] ? static_cast<uint16_t>(here[(v + 1) * row] >> 1) & ~slice.front[1][v + 1] & inside : 0;
 
     const auto cut = [&](const Cube& cube, Square& rows) {
         if (!way.layerIsB)
@@ -85,7 +86,7 @@ void BitMesher::Cut(Slice& slice) const
 void BitMesher::ShadeCorners(Slice& slice) const
 {
     // The two cells beside a corner and the one across, in the layer before the faces; u and v are 0 or 2.
-    const auto shade = [&](Square (&open)[2], int u, int v) {
+    const auto shade = [&](Square(&open)[2], int u, int v) {
         for (int i = 0; i < Size; ++i) {
             const uint16_t side1 = slice.front[u][i + 1], side2 = slice.front[1][i + v], across = slice.front[u][i + v];
             const uint16_t wedged = side1 & side2;
@@ -131,7 +132,8 @@ void BitMesher::LightLamps(Slice& slice) const
             return lamps;
         };
         const uint16_t faces = slice.faces[v];
-        if (!lampsAmong(faces & ~(slice.sameU[v] & faces >> 1))) // one of each stretch of equals is enough to see that there are none
+        if (!lampsAmong(faces &
+                        ~(slice.sameU[v] & faces >> 1))) // one of each stretch of equals is enough to see that there are none
             continue;
         const uint16_t lit = lampsAmong(faces);
         for (auto& corner : slice.open)

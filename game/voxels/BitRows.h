@@ -27,8 +27,7 @@ inline uint16_t Equal(const uint8_t* a, const uint8_t* b)
 }
 
 /// Turning a cube swaps ever smaller blocks across its diagonal, four rows (a word) at a time.
-template <int Words, int Bits, uint64_t Mask>
-void SwapBlocks(uint64_t* word)
+template <int Words, int Bits, uint64_t Mask> void SwapBlocks(uint64_t* word)
 {
     const uint64_t differing = (word[0] >> Bits ^ word[Words]) & Mask;
     word[Words] ^= differing;

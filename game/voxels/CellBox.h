@@ -19,8 +19,7 @@ struct CellBox {
 
     /// Visits the cells, x fastest and z slowest. `skips(x, y, z)` is asked at the start of each row of a chunk and may
     /// pass over the rest of that row.
-    template <class Skips, class Visit>
-    void Each(Skips&& skips, Visit&& visit) const
+    template <class Skips, class Visit> void Each(Skips&& skips, Visit&& visit) const
     {
         for (int z = min.z; z <= max.z; ++z)
             for (int y = min.y; y <= max.y; ++y)

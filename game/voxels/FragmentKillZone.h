@@ -14,8 +14,8 @@ public:
     static constexpr float CombatLifetime = 30, ShrinkWindow = 0.6f; ///< seconds
     static constexpr float DefaultKillY = -60;
 
-    inline static float ActiveKillY = DefaultKillY;                   ///< height below which pieces are gone
-    inline static std::vector<Ref<FragmentKillZone>> CombatActive;    ///< oldest first
+    inline static float ActiveKillY = DefaultKillY;                ///< height below which pieces are gone
+    inline static std::vector<Ref<FragmentKillZone>> CombatActive; ///< oldest first
     static void ResetStatics();
 
     /// From now on the piece counts as wreckage; the oldest wreck makes room for it.

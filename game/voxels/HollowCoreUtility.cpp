@@ -42,7 +42,8 @@ bool TryPrepareMask(VoxelWorld& world, int shellDepth, std::vector<uint8_t>& mas
     count = 0;
     const Int3 dims = world.Dims;
     const bool outside = world.OutsideSolid();
-    if (!world.IsInitialized() || shellDepth <= 0 || std::min({dims.x, dims.y, dims.z}) < (outside ? shellDepth : 2 * shellDepth) + 1)
+    if (!world.IsInitialized() || shellDepth <= 0 ||
+        std::min({dims.x, dims.y, dims.z}) < (outside ? shellDepth : 2 * shellDepth) + 1)
         return false;
     const size_t slice = static_cast<size_t>(dims.x) * dims.y;
     mask.resize(slice * dims.z);

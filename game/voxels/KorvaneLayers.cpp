@@ -6,7 +6,8 @@ namespace Korvane::KorvaneLayers {
 
 void ApplyCollisionMatrix()
 {
-    constexpr int Pairs[][2] = {{Debris, Debris}, {Debris, Player}, {Debris, Flare}, {Debris, Enemy}, {Debris, Fragment}, {Enemy, Fragment}, {Fragment, Fragment}};
+    constexpr int Pairs[][2] = {{Debris, Debris},   {Debris, Player},  {Debris, Flare},     {Debris, Enemy},
+                                {Debris, Fragment}, {Enemy, Fragment}, {Fragment, Fragment}};
     for (const auto& [a, b] : Pairs)
         Engine::Physics::IgnoreLayers(a, b);
 }

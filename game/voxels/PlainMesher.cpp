@@ -90,7 +90,8 @@ void PlainMesher::MeshEachCell(int direction)
                 for (int i = 0; i < 4; ++i)
                     colors[i] = look.color[corners[i]];
                 if (heat & 1) { // a scorched cell has burnt edges, except where it goes on
-                    const bool left = IsSolid(cell - face.u), right = IsSolid(cell + face.u), below = IsSolid(cell - face.v), above = IsSolid(cell + face.v);
+                    const bool left = IsSolid(cell - face.u), right = IsSolid(cell + face.u), below = IsSolid(cell - face.v),
+                               above = IsSolid(cell + face.v);
                     const bool whole[4] = {left && below, left && above, right && above, right && below};
                     for (int i = 0; i < 4; ++i)
                         if (!whole[i])
@@ -133,10 +134,11 @@ void PlainMesher::MeshGreedily(int direction)
                 const uint8_t heat = HeatAt(cell);
                 const bool graded = job.Graded(cell, type);
                 const bool levelAlongU = a[1] == a[2] && a[0] == a[3], levelAlongV = a[0] == a[1] && a[2] == a[3];
+                const auto grows = static_cast<uint8_t>(levelAlongU && levelAlongV ? BothWays : levelAlongU ? AlongU : AlongV);
                 if (heat > 1 || (!levelAlongU && !levelAlongV)) // a glow of its own, or a shade that no neighbour can share
                     AddQuad(cell, direction, 1, 1, job.Colors(type, heat, graded), a);
                 else
-                    mask[i + j * width] = {type, heat, graded, static_cast<uint8_t>(!levelAlongV ? AlongU : !levelAlongU ? AlongV : BothWays), a};
+                    mask[i + j * width] = {type, heat, graded, grows, a};
             }
 
         for (int j = 0; j < height; ++j)
@@ -170,7 +172,8 @@ void PlainMesher::AddQuad(Int3 cell, int direction, int width, int height, const
     AddQuad(cell, direction, width, height, colors, look.emission, look.surface, corners);
 }
 
-void PlainMesher::AddQuad(Int3 cell, int direction, int width, int height, const std::array<uint32_t, 4>& colors, uint32_t emission, uint32_t surface, const Corners& corners)
+void PlainMesher::AddQuad(Int3 cell, int direction, int width, int height, const std::array<uint32_t, 4>& colors,
+                          uint32_t emission, uint32_t surface, const Corners& corners)
 {
     const Face& face = Faces[direction];
     const Int3 base = cell + glm::max(face.normal, Int3{0}), across = face.u * width, up = face.v * height;

@@ -15,7 +15,9 @@ public:
     ChunkMask Solid() const;
 
 private:
-    struct Face { Int3 normal, u, v; };
+    struct Face {
+        Int3 normal, u, v;
+    };
     static const Face Faces[6];
     using Corners = std::array<int, 4>; ///< how open each corner is: 0 wedged in, 3 free
 
@@ -31,7 +33,8 @@ private:
 
     void MeshEachCell(int direction);
     void MeshGreedily(int direction);
-    void AddQuad(Int3 cell, int direction, int width, int height, const std::array<uint32_t, 4>& colors, uint32_t emission, uint32_t surface, const Corners& corners);
+    void AddQuad(Int3 cell, int direction, int width, int height, const std::array<uint32_t, 4>& colors, uint32_t emission,
+                 uint32_t surface, const Corners& corners);
     void AddQuad(Int3 cell, int direction, int width, int height, const VoxelMeshJob::Look& look, const Corners& corners);
 
     const VoxelMeshJob& job;

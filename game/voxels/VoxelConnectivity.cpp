@@ -29,10 +29,12 @@ uint16_t Stretches(unsigned solid, unsigned seed)
 }
 
 /// Takes everything that hangs together with a cell out of `rest` and hands it over row by row.
-template <class Take>
-void Flood(ChunkMask& rest, int row, int x, Take&& take)
+template <class Take> void Flood(ChunkMask& rest, int row, int x, Take&& take)
 {
-    struct Reached { int row; uint16_t cells; };
+    struct Reached {
+        int row;
+        uint16_t cells;
+    };
     std::array<Reached, Rows * Size / 2> open; // each holds a stretch of its own, and a row has no more than 8
     int count = 0;
     const auto reach = [&](int at, unsigned seed) {
@@ -77,15 +79,13 @@ int EndsOf(const VoxelConnectivity::Rule& rule, int slice)
 }
 
 /// The first of the largest ones.
-template <class Pieces>
-auto LargestOf(Pieces& pieces)
+template <class Pieces> auto LargestOf(Pieces& pieces)
 {
     return std::max_element(pieces.begin(), pieces.end(), [](auto& a, auto& b) { return a.size < b.size; });
 }
 
 /// Marks the cells of a chunk whose slice along an axis is chosen.
-template <class Chosen>
-void MarkSlices(ChunkMask& mask, Int3 min, int axis, Chosen&& chosen)
+template <class Chosen> void MarkSlices(ChunkMask& mask, Int3 min, int axis, Chosen&& chosen)
 {
     for (int i = 0; i < Size; ++i) {
         if (!chosen(min[axis] + i))
@@ -112,7 +112,8 @@ ChunkMask Select(std::span<const uint8_t> cells, Int3 dims, Int3 min, VoxelType 
     const Int3 size = glm::min(dims - min, Int3{Size});
     for (int z = 0; z < size.z; ++z)
         for (int y = 0; y < size.y; ++y) {
-            const uint8_t* row = &cells[min.x + static_cast<size_t>(dims.x) * (min.y + y + static_cast<size_t>(dims.y) * (min.z + z))];
+            const uint8_t* row =
+                &cells[min.x + static_cast<size_t>(dims.x) * (min.y + y + static_cast<size_t>(dims.y) * (min.z + z))];
             if (size.x < Size) // the array may end here
                 row = static_cast<uint8_t*>(std::memcpy(cut.data(), row, size.x));
             mask[z << 4 | y] = BitRows::Equal(row, wanted.data());
@@ -203,8 +204,9 @@ std::vector<int> VoxelConnectivity::Largest(std::span<const uint8_t> cells, std:
 
 void VoxelConnectivity::Look(std::span<const uint8_t> cells, std::span<const int> changed, const Rule& rule)
 {
-    const bool sameHold = rule.mode == Connectivity::Free || (rule.mode == held.mode && rule.extraCore == held.extraCore && rule.axis == held.axis &&
-                                                              rule.low == held.low && rule.high == held.high && rule.stub == held.stub);
+    const bool sameHold = rule.mode == Connectivity::Free ||
+                          (rule.mode == held.mode && rule.extraCore == held.extraCore && rule.axis == held.axis &&
+                           rule.low == held.low && rule.high == held.high && rule.stub == held.stub);
     if (!sameHold)
         held = rule;
     if (!sameHold || clumps.empty()) {

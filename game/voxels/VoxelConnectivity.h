@@ -48,11 +48,13 @@ private:
 
     /// Cells of one chunk that hang together.
     struct Clump {
-        int first = 0, size = 0;      ///< lowest flat index, number of cells
-        int ends = 0;                 ///< what holds it: 1, or 1 and 2 for the two ends of a span
-        std::array<Face, 6> faces{};  ///< where it touches the chunk's sides
+        int first = 0, size = 0;     ///< lowest flat index, number of cells
+        int ends = 0;                ///< what holds it: 1, or 1 and 2 for the two ends of a span
+        std::array<Face, 6> faces{}; ///< where it touches the chunk's sides
     };
-    struct Piece { int clump, first = INT_MAX, size = 0, ends = 0; };
+    struct Piece {
+        int clump, first = INT_MAX, size = 0, ends = 0;
+    };
 
     void Look(std::span<const uint8_t> cells, std::span<const int> changed, const Rule& rule);
     void LookAt(int chunk, std::span<const uint8_t> cells);
@@ -63,9 +65,15 @@ private:
     std::vector<Piece> Pieces();
     std::vector<int> CellsOf(const Piece& piece, std::span<const uint8_t> cells) const;
     Answer FindInSpan(std::span<const uint8_t> cells, const Rule& rule);
-    Int3 ChunkMin(int chunk) const { return 16 * Int3{chunk % chunks.x, chunk / chunks.x % chunks.y, chunk / chunks.x / chunks.y}; }
+    Int3 ChunkMin(int chunk) const
+    {
+        return 16 * Int3{chunk % chunks.x, chunk / chunks.x % chunks.y, chunk / chunks.x / chunks.y};
+    }
     Int3 Cell(int index) const { return {index % dims.x, index / dims.x % dims.y, index / dims.x / dims.y}; }
-    int Index(Int3 min, int row, int x) const { return min.x + x + dims.x * (min.y + (row & 15) + dims.y * (min.z + (row >> 4))); }
+    int Index(Int3 min, int row, int x) const
+    {
+        return min.x + x + dims.x * (min.y + (row & 15) + dims.y * (min.z + (row >> 4)));
+    }
 
     Int3 dims, chunks;
     Rule held;                              ///< the rule by which clumps know what holds them

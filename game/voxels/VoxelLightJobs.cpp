@@ -10,11 +10,12 @@ namespace {
 constexpr Int3 Faces[6] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
 
 /// The twelve neighbours across an edge, each with the two faces between which the light has to pass.
-struct Edge { int faceA, faceB; };
+struct Edge {
+    int faceA, faceB;
+};
 constexpr Edge Edges[12] = {{0, 2}, {0, 3}, {1, 2}, {1, 3}, {0, 4}, {0, 5}, {1, 4}, {1, 5}, {2, 4}, {2, 5}, {3, 4}, {3, 5}};
 
-template <class F>
-void EachCell(const LightBox& box, int slice, F&& visit)
+template <class F> void EachCell(const LightBox& box, int slice, F&& visit)
 {
     const int z = box.min.z + slice;
     for (int y = box.min.y; y < box.min.y + box.size.y; ++y)
@@ -83,7 +84,8 @@ void StampWorldLightJob::Execute(int wz) const
                             ++solid;
                         else
                             AccumulateNeighborEmit(cell, emission);
-                    } else if (!outsideSolid && glm::all(glm::greaterThanEqual(cell, Int3{-1})) && glm::all(glm::lessThanEqual(cell, dims))) {
+                    } else if (!outsideSolid && glm::all(glm::greaterThanEqual(cell, Int3{-1})) &&
+                               glm::all(glm::lessThanEqual(cell, dims))) {
                         AccumulateNeighborEmit(cell, emission); // light leaks out of the world's surface
                     }
                 }

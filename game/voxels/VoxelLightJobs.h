@@ -11,12 +11,12 @@ namespace Korvane::Voxels {
 /// The coarse grid in which light spreads through a level's air.
 struct LightGrid {
     Int3 dims{0};
-    Vec3 origin{0};      ///< of its lowest corner
-    float cellSize = 1;  ///< metres
+    Vec3 origin{0};     ///< of its lowest corner
+    float cellSize = 1; ///< metres
     std::vector<uint16_t> solidCounts, sampleCounts;
-    std::vector<Vec3> seedLight;          ///< what emitters throw into each cell
+    std::vector<Vec3> seedLight; ///< what emitters throw into each cell
     std::vector<uint8_t> opaque;
-    std::vector<Vec3> lightA, lightB;     ///< the finished light is in A
+    std::vector<Vec3> lightA, lightB;            ///< the finished light is in A
     std::vector<std::array<uint16_t, 4>> texels; ///< the same for shaders, half floats
 
     void Resize(Int3 to);
@@ -40,20 +40,23 @@ struct ClearLightBoxJob {
 /// Samples one world's cells: how solid each cell of the grid is, and what the emitters beside its air throw in.
 struct StampWorldLightJob {
     LightGrid& grid;
-    LightBox range;              ///< the world's part of the box
+    LightBox range; ///< the world's part of the box
     VoxelStore::Reader voxels;
     const std::vector<Vec4>& giPalette; ///< light by material; w is 0 for what doesn't emit
-    Mat4 worldToVoxel{1};        ///< from a place in the level, as the world was built, to its cells
-    bool axisAligned = false;    ///< then origin and cell size say the same, without the matrix
+    Mat4 worldToVoxel{1};               ///< from a place in the level, as the world was built, to its cells
+    bool axisAligned = false;           ///< then origin and cell size say the same, without the matrix
     Vec3 worldOrigin{0};
     float invVoxelSize = 4, emissionScale = 1;
     bool outsideSolid = false;
-    int subSteps = 2;            ///< samples along each axis of a grid cell
+    int subSteps = 2; ///< samples along each axis of a grid cell
 
     void Execute(int wz) const;
 
 private:
-    struct Emission { Vec3 sum{0}; int hits = 0; };
+    struct Emission {
+        Vec3 sum{0};
+        int hits = 0;
+    };
     void AccumulateNeighborEmit(Int3 cell, Emission& emission) const;
 };
 

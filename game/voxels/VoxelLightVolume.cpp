@@ -4,8 +4,8 @@
 #include "engine/core/Time.h"
 #include "engine/render/ShaderValues.h"
 #include "engine/render/Texture.h"
-#include "game/Sane.h"
 #include "game/facility/FacilityEmergency.h"
+#include "game/Sane.h"
 #include "game/voxels/VoxelWorld.h"
 
 #include <algorithm>
@@ -14,8 +14,8 @@
 namespace Korvane::Voxels {
 namespace {
 
-constexpr float Margin = 4;        ///< air around the level that is lit too
-constexpr float FarthestWorld = 260; ///< from the origin; scenery beyond is not lit by this
+constexpr float Margin = 4;              ///< air around the level that is lit too
+constexpr float FarthestWorld = 260;     ///< from the origin; scenery beyond is not lit by this
 constexpr float WeakestEmission = 0.15f; ///< a dimmer material lights nothing but itself
 
 float Largest(Vec3 of) { return std::max({of.x, of.y, of.z}); }
@@ -144,7 +144,8 @@ Job VoxelLightVolume::ScheduleBoxJobs(LightBox box, const Worlds& worlds, int pr
     if (glm::any(glm::lessThan(box.size, Int3{1})))
         return {};
     const auto run = [&](auto job, int slices, const Job& after) {
-        return Jobs::ScheduleFor(slices, 2, [job](int slice) { job.Execute(slice); }, after, priority);
+        return Jobs::ScheduleFor(
+            slices, 2, [job](int slice) { job.Execute(slice); }, after, priority);
     };
     Job last = run(ClearLightBoxJob{grid, box}, box.size.z, {});
 
@@ -207,13 +208,17 @@ void VoxelLightVolume::InvalidateWorldBounds(const Bounds& bounds)
         volume->MarkDirtyBounds(bounds);
 }
 
-void VoxelLightVolume::InvalidateWorldRegion(Vec3 centre, float radius) { InvalidateWorldBounds(Bounds::Around(centre, Vec3{radius})); }
+void VoxelLightVolume::InvalidateWorldRegion(Vec3 centre, float radius)
+{
+    InvalidateWorldBounds(Bounds::Around(centre, Vec3{radius}));
+}
 
 /// What changed, with the cells around it that its light reaches.
 LightBox VoxelLightVolume::TakeDirtyBox()
 {
     hasDirty = false;
-    const Int3 low = glm::max(pendingMin - LivePropagateRadius, Int3{0}), high = glm::min(pendingMax + LivePropagateRadius, grid.dims - 1);
+    const Int3 low = glm::max(pendingMin - LivePropagateRadius, Int3{0}),
+               high = glm::min(pendingMax + LivePropagateRadius, grid.dims - 1);
     return {low, high - low + 1};
 }
 
@@ -281,7 +286,9 @@ Color VoxelLightVolume::SampleWorldLight(Vec3 worldPos)
     const Int3 low(glm::clamp(glm::floor(exact), Vec3{0}, Vec3(grid.dims - 1)));
     const Int3 high = glm::min(low + 1, grid.dims - 1);
     const Vec3 share = glm::clamp(exact - Vec3(low), Vec3{0}, Vec3{1});
-    const auto along = [&](int y, int z) { return glm::mix(grid.lightA[grid.Idx(low.x, y, z)], grid.lightA[grid.Idx(high.x, y, z)], share.x); };
+    const auto along = [&](int y, int z) {
+        return glm::mix(grid.lightA[grid.Idx(low.x, y, z)], grid.lightA[grid.Idx(high.x, y, z)], share.x);
+    };
     const auto layer = [&](int z) { return glm::mix(along(low.y, z), along(high.y, z), share.y); };
     return Color(glm::mix(layer(low.z), layer(high.z), share.z), 1);
 }

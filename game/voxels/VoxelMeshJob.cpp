@@ -57,10 +57,8 @@ float VoxelMeshJob::RoomEmission(VoxelType type, bool glowing) const
     case VoxelType::DataCore:
     case VoxelType::EmergencyLamp:
     case VoxelType::FaultyLamp:
-    case VoxelType::HazardLit:
-        return 1; // seen from afar in any room
-    default:
-        return glowing ? roomGlow : roomShade;
+    case VoxelType::HazardLit: return 1; // seen from afar in any room
+    default: return glowing ? roomGlow : roomShade;
     }
 }
 

@@ -139,8 +139,7 @@ float BackupScale(VoxelType t)
 {
     switch (t) {
     case LightPanel:
-    case SlitWhite:
-        return 0.03f; // the big panels nearly go dark
+    case SlitWhite: return 0.03f; // the big panels nearly go dark
     case GlowingOre:
     case Conduit:
     case AccentStrip:
@@ -153,8 +152,7 @@ float BackupScale(VoxelType t)
         const Vec4 light = Get(t).emission;
         return BatteryPeak / std::max({light.x, light.y, light.z});
     }
-    default:
-        return 1;
+    default: return 1;
     }
 }
 
@@ -167,13 +165,10 @@ float BackupSpill(VoxelType t)
     case TrimGold:
     case TrimCyan:
     case FuelMistGreen:
-    case FuelMistCyan:
-        return 0.4f;
+    case FuelMistCyan: return 0.4f;
     case Conduit:
-    case AccentStrip:
-        return 0.65f;
-    default:
-        return BackupScale(t);
+    case AccentStrip: return 0.65f;
+    default: return BackupScale(t);
     }
 }
 
@@ -192,10 +187,8 @@ bool BreaksInSolidZone(VoxelType t)
     case LeafLit:
     case Trunk:
     case GrowLight:
-    case Water:
-        return true;
-    default:
-        return false;
+    case Water: return true;
+    default: return false;
     }
 }
 

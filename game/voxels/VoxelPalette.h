@@ -9,6 +9,7 @@
 namespace Korvane::Voxels {
 
 /// The material of a cell: one byte, 0 is empty.
+// clang-format off
 enum class VoxelType : uint8_t {
     Air, DarkRock, ReinforcedMetal, GlowingOre, Scorched, RobotArmor, RobotCore, Thruster, CrystalCyan, CrystalViolet,
     CrystalAmber, Concrete, PanelLight, PanelDark, HazardYellow, HazardBlack, LightPanel, Conduit, AccentStrip, FloorPlate,
@@ -18,6 +19,7 @@ enum class VoxelType : uint8_t {
     PilotGreen, DroneFrame, PilotLens, HazardLit, FuelMistGreen, FuelMistCyan, Bedrock, HallLight, Leaf, LeafLit,
     Trunk, Moss, GrowLight, Water, Brain, BrainFold
 };
+// clang-format on
 
 /// How a material looks and how hard it is.
 struct VoxelPaletteEntry {

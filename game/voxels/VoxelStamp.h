@@ -12,7 +12,10 @@ namespace Korvane::Voxels {
 
 /// A voxel model: its cells and some named points, such as where a muzzle sits.
 struct VoxelStamp {
-    struct Marker { std::string name; Vec3 position; };
+    struct Marker {
+        std::string name;
+        Vec3 position;
+    };
 
     Int3 dims{0};
     float voxelSize = 0;
@@ -23,7 +26,8 @@ struct VoxelStamp {
     /// The positions of all markers of a name, in the file's order.
     auto Markers(std::string_view name) const
     {
-        return markers | std::views::filter([name](const Marker& marker) { return marker.name == name; }) | std::views::transform(&Marker::position);
+        return markers | std::views::filter([name](const Marker& marker) { return marker.name == name; }) |
+               std::views::transform(&Marker::position);
     }
 };
 

@@ -12,8 +12,7 @@ namespace Korvane::Voxels::VoxelStampLoader {
 
 namespace {
 
-template <class... Args>
-[[noreturn]] void Fail(fmt::format_string<Args...> text, Args&&... args)
+template <class... Args> [[noreturn]] void Fail(fmt::format_string<Args...> text, Args&&... args)
 {
     throw std::runtime_error(fmt::format(text, std::forward<Args>(args)...));
 }
@@ -47,7 +46,10 @@ void ReadHeader(ByteReader& in, VoxelStamp& stamp)
 
 void ReadCells(ByteReader& in, VoxelStamp& stamp)
 {
-    struct Run { uint16_t length; uint8_t type; };
+    struct Run {
+        uint16_t length;
+        uint8_t type;
+    };
     const int64_t cells = static_cast<int64_t>(stamp.dims.x) * stamp.dims.y * stamp.dims.z;
     const auto count = static_cast<size_t>(std::max(in.Read<int32_t>(), 0));
     if (count > in.Remaining() / 3)
@@ -113,7 +115,8 @@ std::optional<VoxelStamp> Load(std::string_view path)
     }
 }
 
-VoxelWorld& CreateWorld(SceneObject* parent, std::string name, const VoxelStamp& s, Connectivity mode, bool hangFromTop, float shaderJitter, float weathering)
+VoxelWorld& CreateWorld(SceneObject* parent, std::string name, const VoxelStamp& s, Connectivity mode, bool hangFromTop,
+                        float shaderJitter, float weathering)
 {
     SceneObject& object = SceneObject::Create(std::move(name), parent);
     VoxelWorld& world = object.Add<VoxelWorld>();

@@ -18,7 +18,7 @@ VoxelStamp Parse(std::span<const std::byte> bytes);
 
 /// A world of the model's cells, meshed and solid. Hung from its top it looks the same, but lies upside down in its
 /// grid, so that `Connectivity::Ground` holds its upper end.
-VoxelWorld& CreateWorld(SceneObject* parent, std::string name, const VoxelStamp& s, Connectivity mode, bool hangFromTop = false, float shaderJitter = 0,
-                        float weathering = 0);
+VoxelWorld& CreateWorld(SceneObject* parent, std::string name, const VoxelStamp& s, Connectivity mode, bool hangFromTop = false,
+                        float shaderJitter = 0, float weathering = 0);
 
 } // namespace Korvane::Voxels::VoxelStampLoader

@@ -106,10 +106,7 @@ VoxelStore VoxelStore::Paged(Int3 dims)
     return store;
 }
 
-size_t VoxelStore::Bytes() const
-{
-    return slots.size() * sizeof(int32_t) + poolBytes + (flat ? Length() : 0);
-}
+size_t VoxelStore::Bytes() const { return slots.size() * sizeof(int32_t) + poolBytes + (flat ? Length() : 0); }
 
 void VoxelStore::CheckCell(Int3 cell) const
 {

@@ -42,7 +42,10 @@ public:
             return slot < 0;
         }
         /// Where the cells of a page lie: cell (x, y, z) of it at `x + y * row + z * layer`, for any kind of store.
-        struct Cells { const uint8_t* first; size_t row, layer; };
+        struct Cells {
+            const uint8_t* first;
+            size_t row, layer;
+        };
         Cells CellsOf(Int3 page) const;
         static Cells Uniform(uint8_t value); ///< a page that holds one value
 
@@ -92,7 +95,10 @@ public:
 
     /// Whole pages, each 4,096 bytes of `cells` from `offset` on. Pages of one value take no memory.
     void SetPages(int firstPage, int count, std::span<const uint8_t> cells, int64_t offset);
-    void SetPage(Int3 page, std::span<const uint8_t> cells, int64_t offset) { SetPages(static_cast<int>(view.PageAt(page)), 1, cells, offset); }
+    void SetPage(Int3 page, std::span<const uint8_t> cells, int64_t offset)
+    {
+        SetPages(static_cast<int>(view.PageAt(page)), 1, cells, offset);
+    }
     int NewBlock(uint8_t fill);
     void Compact();
     void CopyTo(std::span<uint8_t> into) const;
@@ -101,7 +107,9 @@ public:
     bool CoolChunk(Int3 chunkMin, int dec, bool& changed);
 
 private:
-    struct Free { void operator()(uint8_t* bytes) const { std::free(bytes); } };
+    struct Free {
+        void operator()(uint8_t* bytes) const { std::free(bytes); }
+    };
     using Buffer = std::unique_ptr<uint8_t[], Free>; ///< not a vector: cold heat is never touched and so takes no memory
 
     void CheckCell(Int3 cell) const;

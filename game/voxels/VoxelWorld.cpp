@@ -119,7 +119,8 @@ void VoxelWorld::SetPassable(bool on)
 void VoxelWorld::RefreshStaticSolidRegistration()
 {
     const int layer = Object().Layer();
-    const bool stands = IsInitialized() && !dynamicBody && !passable && layer != KorvaneLayers::Enemy && layer != KorvaneLayers::Fragment;
+    const bool stands =
+        IsInitialized() && !dynamicBody && !passable && layer != KorvaneLayers::Enemy && layer != KorvaneLayers::Fragment;
     const auto known = std::find(StaticSolids.begin(), StaticSolids.end(), this);
     if (stands && known == StaticSolids.end())
         StaticSolids.emplace_back(*this);
@@ -257,7 +258,10 @@ void VoxelWorld::SetPages(int firstPage, int count, std::span<const uint8_t> cel
     voxels.SetPages(firstPage, count, cells, offset);
 }
 
-void VoxelWorld::SetPage(Int3 page, std::span<const uint8_t> cells, int64_t offset) { SetPages(ChunkIndex(page.x, page.y, page.z), 1, cells, offset); }
+void VoxelWorld::SetPage(Int3 page, std::span<const uint8_t> cells, int64_t offset)
+{
+    SetPages(ChunkIndex(page.x, page.y, page.z), 1, cells, offset);
+}
 
 void VoxelWorld::TrimStorage()
 {

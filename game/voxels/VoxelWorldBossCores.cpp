@@ -4,8 +4,8 @@ namespace Korvane::Voxels {
 
 namespace {
 
-constexpr float BreakShare = 0.42f;    ///< a boss dies with this share of its core cells left
-constexpr float FacingImpact = 0.35f;  ///< how much the shock prefers the side that was hit
+constexpr float BreakShare = 0.42f;   ///< a boss dies with this share of its core cells left
+constexpr float FacingImpact = 0.35f; ///< how much the shock prefers the side that was hit
 
 } // namespace
 
@@ -66,7 +66,10 @@ int VoxelWorld::CoreBudget()
 /// A hit that spared the core shakes cells off it, from its outside and from the side that was hit.
 int VoxelWorld::ApplyBossCoreShock(Vec3 impact, int count)
 {
-    struct Loose { Int3 cell; float score; };
+    struct Loose {
+        Int3 cell;
+        float score;
+    };
     std::vector<Loose> found;
     const bool known = bossCoreMin.x <= bossCoreMax.x;
     const Int3 min = known ? bossCoreMin : Int3{0}, max = known ? bossCoreMax : Dims - 1;

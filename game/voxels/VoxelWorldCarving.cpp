@@ -9,12 +9,12 @@ namespace Korvane::Voxels {
 
 namespace {
 
-constexpr float HeatBand = 1.25f;       ///< cells around a hole that glow, in cells
-constexpr float CoarseReach = 0.75f;    ///< the least that a hit takes out of coarse cells, in cells
-constexpr float BossShell = 0.56f;      ///< share of a shot's reach in what protects a boss core
-constexpr float ShockShare = 0.75f;     ///< of what a shot may still take from a boss core, when it misses
-constexpr float RelightRadius = 0.95f;  ///< holes from this size on change the light,
-constexpr int RelightCells = 28;        ///< or from this many cells on
+constexpr float HeatBand = 1.25f;      ///< cells around a hole that glow, in cells
+constexpr float CoarseReach = 0.75f;   ///< the least that a hit takes out of coarse cells, in cells
+constexpr float BossShell = 0.56f;     ///< share of a shot's reach in what protects a boss core
+constexpr float ShockShare = 0.75f;    ///< of what a shot may still take from a boss core, when it misses
+constexpr float RelightRadius = 0.95f; ///< holes from this size on change the light,
+constexpr int RelightCells = 28;       ///< or from this many cells on
 
 /// How far the open shot reaches into each material, where it would reach `radius` into one of hardness 1. What stands
 /// around a boss core muffles all but the rail.
@@ -79,7 +79,8 @@ void VoxelWorld::BeginShot(ShotKind kind, float power)
 
 void VoxelWorld::EndShot() { shot = ShotKind::None; }
 
-ShotScope::ShotScope(VoxelWorld::ShotKind kind, float power) : outerKind(VoxelWorld::shot), outerPower(VoxelWorld::shotPower), outerId(VoxelWorld::shotId)
+ShotScope::ShotScope(VoxelWorld::ShotKind kind, float power)
+    : outerKind(VoxelWorld::shot), outerPower(VoxelWorld::shotPower), outerId(VoxelWorld::shotId)
 {
     VoxelWorld::BeginShot(kind, power);
 }
@@ -109,12 +110,14 @@ CarveScope::~CarveScope()
 
 // ---- The whole scene ------------------------------------------------------------------------------------------------
 
-int VoxelWorld::CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor, bool structureOnly)
+int VoxelWorld::CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor,
+                         bool structureOnly)
 {
     return CarveCapsuleAll(centre, centre, radius, carved, maxRecord, coarseFloor, structureOnly);
 }
 
-int VoxelWorld::CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor, bool structureOnly)
+int VoxelWorld::CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor,
+                                bool structureOnly)
 {
     if (!(radius > 0) || !IsSane(radius) || !IsSane(a) || !IsSane(b))
         return 0;
@@ -126,7 +129,8 @@ int VoxelWorld::CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<Carved
         if (!world || world->IsCondemned() || !world->IsInitialized())
             continue;
         if ((SkipVolatileProps && world->IsVolatileProp) || (structureOnly && world->IsCombatTarget()) ||
-            (SkipFragments && world->Object().Layer() == KorvaneLayers::Fragment) || (!coarseFloor && world->voxelSize >= CoarseVoxelSize))
+            (SkipFragments && world->Object().Layer() == KorvaneLayers::Fragment) ||
+            (!coarseFloor && world->voxelSize >= CoarseVoxelSize))
             continue;
         if (world->SphereTouchesBounds(middle, halfLength + radius / VoxelPalette::MinHardness + world->voxelSize * HeatBand))
             removed += world->CarveCapsule(a, b, radius, carved, maxRecord, coarseFloor);
@@ -194,7 +198,8 @@ int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVox
         if (distance > reach || inZone) { // the rim glows, the more the nearer it lies
             const float nearness = 1 - std::max(distance - reach, 0.0f) / HeatBand;
             const int fresh = ColdCarve ? 0 : static_cast<int>((0.55f + 0.45f * nearness) * 127);
-            Warm(cell, std::max(heat.Get(cell.x, cell.y, cell.z) >> 1, fresh), inZone || dynamicBody || VoxelLightVolume::IsGiEmitter(type));
+            Warm(cell, std::max(heat.Get(cell.x, cell.y, cell.z) >> 1, fresh),
+                 inZone || dynamicBody || VoxelLightVolume::IsGiEmitter(type));
             return;
         }
         if (outsideSolid && IsOuterLayer(cell))

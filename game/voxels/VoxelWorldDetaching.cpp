@@ -17,8 +17,8 @@ namespace {
 
 constexpr int SmallIslandOfFineCells = 14; ///< cells under `FineVoxelSize` crumble in larger heaps
 constexpr float FineVoxelSize = 0.2f;
-constexpr int BreaksOnFrom = 120;          ///< smaller wreckage never breaks again
-constexpr float HugeVolume = 5;            ///< m³ from which a piece is too big to glow all over
+constexpr int BreaksOnFrom = 120; ///< smaller wreckage never breaks again
+constexpr float HugeVolume = 5;   ///< m³ from which a piece is too big to glow all over
 constexpr float LargestCube = 0.3f;
 
 } // namespace
@@ -81,9 +81,10 @@ void VoxelWorld::Crumble(const std::vector<int>& cells, const Motion& motion)
         const VoxelType type = Get(cell);
         const float heated = (heat.Get(cell.x, cell.y, cell.z) >> 1) / 127.0f;
         const Vec3 at = VoxelCenterWorld(cell);
-        MovingBody* cube = pool ? pool->Spawn(at, motion.At(at) + dice.InUnitSphere(), dice.InUnitSphere() * 6.0f, type, std::min(voxelSize, LargestCube),
-                                              std::max(dice.Range(0.75f, 1.0f), heated), ShadeAt(cell, type))
-                                : nullptr;
+        MovingBody* cube =
+            pool ? pool->Spawn(at, motion.At(at) + dice.InUnitSphere(), dice.InUnitSphere() * 6.0f, type,
+                               std::min(voxelSize, LargestCube), std::max(dice.Range(0.75f, 1.0f), heated), ShadeAt(cell, type))
+                 : nullptr;
         if (cube && BreaksApart)
             Pieces.push_back(*cube);
         ClearCell(cell);
@@ -116,7 +117,8 @@ VoxelWorld& VoxelWorld::BreakOff(const std::vector<int>& cells)
     piece.TechGlitch = TechGlitch;
     piece.ExcludeFromLightBake = combat || ExcludeFromLightBake;
     if (HasRoomGrade())
-        piece.SetRoomGrade(glm::clamp(roomMin - min, Int3{0}, piece.Dims), glm::clamp(roomMax - min, Int3{0}, piece.Dims), RoomShade, RoomGlow);
+        piece.SetRoomGrade(glm::clamp(roomMin - min, Int3{0}, piece.Dims), glm::clamp(roomMax - min, Int3{0}, piece.Dims),
+                           RoomShade, RoomGlow);
 
     for (const int index : cells) {
         const Int3 from = Coord(index), to = from - min;

@@ -17,10 +17,8 @@ bool VoxelWorld::IsExtinguishableFixture(VoxelType type)
     case CoreGlow:
     case TrimCyan:
     case FuelMistGreen:
-    case FuelMistCyan:
-        return true;
-    default:
-        return false;
+    case FuelMistCyan: return true;
+    default: return false;
     }
 }
 

@@ -60,7 +60,9 @@ void VoxelWorld::Flush(std::span<const Ref<VoxelWorld>> worlds)
         wave.clear();
     };
 
-    const auto waits = [](const Ref<VoxelWorld>& world) { return world && world->IsInitialized() && world->anyDirty && !world->IsCondemned(); };
+    const auto waits = [](const Ref<VoxelWorld>& world) {
+        return world && world->IsInitialized() && world->anyDirty && !world->IsCondemned();
+    };
     for (const Ref<VoxelWorld>& world : worlds) {
         if (!waits(world))
             continue;

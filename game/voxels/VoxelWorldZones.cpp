@@ -29,7 +29,8 @@ void VoxelWorld::RemoveProtectedZone(int id)
 
 bool VoxelWorld::HasProtectedOverlap(Vec3 center, float reach)
 {
-    return std::any_of(ProtectedZones.begin(), ProtectedZones.end(), [&](const ProtectedSphere& zone) { return IsWithin(center, zone.center, zone.radius + reach); });
+    return std::any_of(ProtectedZones.begin(), ProtectedZones.end(),
+                       [&](const ProtectedSphere& zone) { return IsWithin(center, zone.center, zone.radius + reach); });
 }
 
 bool VoxelWorld::IsProtectedCell(Int3 cell) const { return HasProtectedOverlap(VoxelCenterWorld(cell), 0); }
@@ -54,7 +55,8 @@ void VoxelWorld::AddSolidZone(const Bounds& bounds, const std::vector<Vec3>& mou
     solidZones.back().max = glm::max(a, b);
 }
 
-void VoxelWorld::AddSolidZone(const Bounds& bounds, const std::vector<Vec3>& mouths, float mouthRadius, Vec3 axis, float freeInner, float freeOuter, float freeBottom, float freeTop)
+void VoxelWorld::AddSolidZone(const Bounds& bounds, const std::vector<Vec3>& mouths, float mouthRadius, Vec3 axis,
+                              float freeInner, float freeOuter, float freeBottom, float freeTop)
 {
     AddSolidZone(bounds, mouths, mouthRadius);
     const Vec3 foot = Pose().PointToLocal({axis.x, freeBottom, axis.z}) / voxelSize;
@@ -84,7 +86,8 @@ bool VoxelWorld::InSolidZone(Int3 cell, VoxelType type) const
             if (zone.freeRadii.x <= fromAxis && fromAxis < zone.freeRadii.y)
                 return false;
         }
-        if (std::none_of(zone.mouths.begin(), zone.mouths.end(), [&](Vec3 mouth) { return IsWithin(at, mouth, zone.mouthRadius); }))
+        if (std::none_of(zone.mouths.begin(), zone.mouths.end(),
+                         [&](Vec3 mouth) { return IsWithin(at, mouth, zone.mouthRadius); }))
             return true;
     }
     return false;

@@ -10,12 +10,11 @@ namespace {
 constexpr Loot InPlaceOfOwned{UpgradeId::Homing, 2};
 
 /// What one has or has not, in the order of `UpgradeId` from `Quad` on.
-constexpr bool Arsenal::* Flags[] = {&Arsenal::Quad, &Arsenal::Piercing, &Arsenal::Cutter, &Arsenal::Rail, &Arsenal::Arc};
+constexpr bool Arsenal::*Flags[] = {&Arsenal::Quad, &Arsenal::Piercing, &Arsenal::Cutter, &Arsenal::Rail, &Arsenal::Arc};
 
-constexpr bool Arsenal::* FlagOf(UpgradeId id) { return Flags[static_cast<int>(id) - static_cast<int>(UpgradeId::Quad)]; }
+constexpr bool Arsenal::*FlagOf(UpgradeId id) { return Flags[static_cast<int>(id) - static_cast<int>(UpgradeId::Quad)]; }
 
-template <class Type>
-Type Next(Type from, int direction, int count)
+template <class Type> Type Next(Type from, int direction, int count)
 {
     return static_cast<Type>((static_cast<int>(from) + direction + count) % count);
 }

@@ -6,12 +6,14 @@
 
 namespace Korvane::Weapons {
 
+// clang-format off
 enum class UpgradeId : int {
     None,
     Plasma, Quad, Piercing, Cutter, ///< last for the whole run
     Rail, Arc,                      ///< guns
     Homing, Cluster, Guided, Mega   ///< missiles
 };
+// clang-format on
 
 enum class GunType : int { Plasma, Rail, Arc };
 enum class MissileType : int { Concussion, Homing, Cluster, Guided, Mega };
@@ -35,7 +37,9 @@ struct Loot {
 
 } // namespace Korvane::Weapons
 
-template <>
-struct std::hash<Korvane::Weapons::Loot> {
-    size_t operator()(Korvane::Weapons::Loot loot) const { return static_cast<size_t>(loot.amount ^ static_cast<int>(loot.id) * 397); }
+template <> struct std::hash<Korvane::Weapons::Loot> {
+    size_t operator()(Korvane::Weapons::Loot loot) const
+    {
+        return static_cast<size_t>(loot.amount ^ static_cast<int>(loot.id) * 397);
+    }
 };

@@ -53,16 +53,13 @@ MissileProfile MissileOfType(MissileType type, const MissileProfile& concussion)
     MissileProfile made = concussion;
     made.kind = type;
     switch (type) {
-    case MissileType::Concussion:
-        break;
+    case MissileType::Concussion: break;
     case MissileType::Homing:
         made.turnRate = 140;
         made.maxSpeed = 55;
         made.life = 5;
         break;
-    case MissileType::Cluster:
-        made.craterRadius = 1.8f;
-        break;
+    case MissileType::Cluster: made.craterRadius = 1.8f; break;
     case MissileType::Guided:
         made.launchSpeed = 24;
         made.maxSpeed = 30;

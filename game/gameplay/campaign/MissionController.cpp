@@ -187,12 +187,9 @@ std::string MissionController::ObjectiveName() const { return reactor ? reactor-
 std::string MissionController::ObjectiveLabel() const
 {
     switch (CurrentPhase) {
-    case Phase::Breach:
-        return ObjectiveName();
-    case Phase::Escape:
-        return "EXIT PORTAL";
-    default:
-        return "";
+    case Phase::Breach: return ObjectiveName();
+    case Phase::Escape: return "EXIT PORTAL";
+    default: return "";
     }
 }
 

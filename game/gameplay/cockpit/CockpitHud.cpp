@@ -82,12 +82,9 @@ std::string_view WeaponName(const Weapons::LaserWeapon& weapon, Weapons::GunType
 {
     static constexpr std::string_view Guns[] = {"PLASMA", "RAIL DRIVER", "ARC CASTER"};
     switch (weapon.mode) {
-    case Weapons::LaserWeapon::Mode::CuttingBeam:
-        return "WALL CUTTER";
-    case Weapons::LaserWeapon::Mode::Missiles:
-        return "MISSILES";
-    default:
-        return Guns[static_cast<int>(gun)];
+    case Weapons::LaserWeapon::Mode::CuttingBeam: return "WALL CUTTER";
+    case Weapons::LaserWeapon::Mode::Missiles: return "MISSILES";
+    default: return Guns[static_cast<int>(gun)];
     }
 }
 
