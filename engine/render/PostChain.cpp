@@ -133,13 +133,13 @@ void PostChain::Glow(GpuPrograms& programs, const GpuStore& store)
     glDisable(GL_BLEND);
 }
 
-void PostChain::Develop(GpuPrograms& programs, const GpuStore& store, Int2 window, bool glow, float distortion)
+void PostChain::Develop(GpuPrograms& programs, const GpuStore& store, bool glow, float distortion)
 {
     const ShaderFile* file = ShaderFile::Find("Final");
     if (!file)
         return;
     std::string defines = "#define SCREEN\n";
-    defines += distortion != 0 ? "#define DISTORTED\n" : scene.size == window ? "#define SHARP\n" : "";
+    defines += distortion != 0 ? "#define DISTORTED\n" : "";
     defines += glow ? "#define GLOW\n" : "";
     // The cockpit's display undoes the same formula for what it draws, so that its signs stay where they belong.
     const float angle = glm::radians(std::min(1.6f * std::max(std::abs(distortion) * 100, 1.0f), 160.0f));

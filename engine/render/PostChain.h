@@ -30,8 +30,8 @@ public:
     /// Spreads the first effect's picture over the scene, blended by its alpha. Leaves the scene bound, with its depth.
     void LaySoft(GpuPrograms& programs, const GpuStore& store);
     void Glow(GpuPrograms& programs, const GpuStore& store);
-    /// Develops the scene's light into the framebuffer that is bound, of that size.
-    void Develop(GpuPrograms& programs, const GpuStore& store, Int2 window, bool glow, float distortion);
+    /// Develops the scene's light into the framebuffer that is bound.
+    void Develop(GpuPrograms& programs, const GpuStore& store, bool glow, float distortion);
 
 private:
     static constexpr int GlowLevels = 4;

@@ -1,6 +1,6 @@
 //: depth ignore
 // The finished picture: lens, bloom, curve, and a little noise where 8 bits would show bands.
-// SHARP, GLOW and DISTORTED leave out what isn't needed: this runs for every pixel of the screen.
+// GLOW and DISTORTED leave out what isn't needed: this runs for every pixel of the screen.
 uniform sampler2D Source, Glow, Glare;
 uniform vec4 Lens; // what the distortion multiplies its angle by, before and after; above 0: outward; strength of the glow
 
@@ -43,11 +43,7 @@ vec4 Fragment()
 #else
     vec2 at = Uv.xy;
 #endif
-#ifdef SHARP
-    vec3 light = texelFetch(Source, ivec2(gl_FragCoord.xy), 0).rgb;
-#else
     vec3 light = texture(Source, at).rgb;
-#endif
 #ifdef GLOW
     light += texture(Glow, at).rgb * Lens.w;
 #endif
