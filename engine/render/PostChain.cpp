@@ -81,8 +81,9 @@ void PostChain::Resize(Int2 size)
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, scene.color, 0);
     glBindFramebuffer(GL_FRAMEBUFFER, scene.framebuffer);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depth, 0);
+    // Odd sizes: for those that are powers of two, software drawing compiles its programs anew, which halts the game.
     for (int i = 0; i < GlowLevels; ++i)
-        glows[i] = Make(scene.size >> (i + 2));
+        glows[i] = Make(scene.size >> (i + 2) | 1);
 }
 
 const PostChain::Target& PostChain::Effect(int which, bool halfSize)
