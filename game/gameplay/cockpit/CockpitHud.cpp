@@ -68,6 +68,14 @@ void Gauge(Vec2 at, std::string_view name, float value, float most, Color color)
         Gui::Box({at.x + i * Step, at.y + 20, Step - 3, 7}, i < Ceil(value / most * Ticks) ? color : Faded(color, 0.18f));
 }
 
+/// Behind the gauges of one side, which would be lost before a glowing crystal.
+void Pane(float left)
+{
+    constexpr float Margin = 10, Height = 102;
+    Gui::Box({left - Margin, Gui::Height() - Edge - Height - Margin, GaugeWidth + 2 * Margin, Height + 2 * Margin},
+             {0, 0, 0, 0.38f});
+}
+
 /// On a dark strip: a lamp may shine right behind it.
 void Centred(float y, std::string_view text, int size, Color color)
 {
@@ -102,6 +110,8 @@ void CockpitHud::ResetRun() { runBegan = Time::Now(); }
 
 void CockpitHud::Gui()
 {
+    Pane(Edge);
+    Pane(Gui::Width() - Edge - GaugeWidth);
     if (vitals)
         DrawVitals(*vitals);
     const auto* mission = MissionController::Current();
