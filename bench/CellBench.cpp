@@ -3,6 +3,7 @@
 #include "engine/render/Light.h"
 #include "engine/render/RenderWorld.h"
 #include "engine/render/Sight.h"
+#include "tests/Cells.h"
 #include "tests/Play.h"
 #include "tests/TestHall.h"
 
@@ -67,17 +68,7 @@ private:
     {
         auto& grid = *grids.emplace_back(std::make_unique<SolidityGrid>());
         grid.Resize(cells);
-        const Int3 chunks = grid.Chunks();
-        for (int chunk = 0; chunk < chunks.x * chunks.y * chunks.z; ++chunk) {
-            const Int3 place{chunk % chunks.x, chunk / chunks.x % chunks.y, chunk / chunks.x / chunks.y};
-            ChunkMask mask{};
-            for (int i = 0; i < 4096; ++i) {
-                const Int3 cell = place * 16 + Int3(i & 15, i >> 4 & 15, i >> 8);
-                if (glm::all(glm::lessThan(cell, cells)) && isSolid(cell))
-                    mask[i >> 4] |= 1 << (i & 15);
-            }
-            grid.SetMask(place, mask);
-        }
+        FillCells(grid, isSolid);
         const Vec3 seat = Vec3(0.018f, 0.02f, 0.016f) * static_cast<float>(grids.size() % 6);
         air.Add(grid, 0.5f, glm::translate(Mat4(1), seat) * toWorld);
     }

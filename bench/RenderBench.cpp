@@ -1,10 +1,10 @@
 #include "engine/core/Clock.h"
 #include "engine/core/Random.h"
 #include "engine/core/Stage.h"
-#include "engine/physics/CellCollider.h"
 #include "engine/render/ParticleSystem.h"
 #include "engine/render/RenderWorld.h"
 #include "game/fx/KorvaneMaterials.h"
+#include "tests/Cells.h"
 #include "tests/Play.h"
 #include "tests/RenderScene.h"
 
@@ -17,23 +17,11 @@ namespace {
 /// A hall of cells, 32 m square and 16 m high, with pillars.
 void BuildHall()
 {
-    auto& hall = SceneObject::Create("Hall").Add<CellCollider>();
-    const Int3 cells{128, 64, 128};
-    hall.Resize(cells, 0.25f);
-    for (int z = 0; z < 8; ++z)
-        for (int y = 0; y < 4; ++y)
-            for (int x = 0; x < 8; ++x) {
-                ChunkMask mask{};
-                const bool pillar = x % 3 == 1 && z % 3 == 1;
-                for (int row = 0; row < 256; ++row) {
-                    const int high = y * 16 + (row & 15), deep = row >> 4;
-                    const bool wall = high < 4 || high > 60 || (z == 0 && deep < 2) || (z == 7 && deep > 13);
-                    mask[row] =
-                        wall ? 0xFFFF : (x == 0 ? 3 : 0) | (x == 7 ? 0xC000 : 0) | (pillar && deep > 5 && deep < 10 ? 0x03C0 : 0);
-                }
-                hall.Grid().SetMask({x, y, z}, mask);
-            }
-    hall.Renewed({0, 0, 0}, cells);
+    MakeCells(SceneObject::Create("Hall"), {128, 64, 128}, 0.25f, [](Int3 cell) {
+        const Int3 chunk = cell >> 4, in = cell & 15;
+        const bool pillar = chunk.x % 3 == 1 && chunk.z % 3 == 1 && in.x > 5 && in.x < 10 && in.z > 5 && in.z < 10;
+        return pillar || cell.y < 4 || cell.y > 60 || std::min(cell.x, cell.z) < 2 || std::max(cell.x, cell.z) > 125;
+    });
 }
 
 /// Four thousand sparks that fly through it.

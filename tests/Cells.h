@@ -12,19 +12,23 @@ template <class Visit> void EachCell(Engine::Int3 cells, Visit&& visit)
 }
 
 /// Writes the solidity of every cell anew: `solid` answers for each.
-template <class Solid> void FillCells(Engine::CellCollider& collider, Solid&& solid)
+template <class Solid> void FillCells(Engine::SolidityGrid& grid, Solid&& solid)
 {
     using Engine::Int3;
-    Engine::SolidityGrid& grid = collider.Grid();
     EachCell(grid.Chunks(), [&](Int3 chunk) {
         Engine::ChunkMask mask{};
-        EachCell(Int3{16}, [&](Int3 cell) {
+        EachCell(glm::min(grid.Cells() - chunk * 16, Int3{16}), [&](Int3 cell) {
             if (solid(chunk * 16 + cell))
                 mask[cell.y | cell.z << 4] |= static_cast<uint16_t>(1 << cell.x);
         });
         grid.SetMask(chunk, mask);
     });
-    collider.Renewed(Int3{0}, grid.Cells() - 1);
+}
+
+template <class Solid> void FillCells(Engine::CellCollider& collider, Solid&& solid)
+{
+    FillCells(collider.Grid(), solid);
+    collider.Renewed(Engine::Int3{0}, collider.Grid().Cells() - 1);
 }
 
 template <class Solid>

@@ -1,6 +1,7 @@
 #include "engine/render/Sight.h"
 #include "engine/core/Random.h"
 #include "engine/render/Lamplight.h"
+#include "tests/Cells.h"
 
 #include <glm/gtc/matrix_transform.hpp>
 #include <gtest/gtest.h>
@@ -44,17 +45,7 @@ public:
     void Renew()
     {
         grid.Resize(size);
-        const Int3 chunks = grid.Chunks();
-        for (int chunk = 0; chunk < chunks.x * chunks.y * chunks.z; ++chunk) {
-            const Int3 place{chunk % chunks.x, chunk / chunks.x % chunks.y, chunk / chunks.x / chunks.y};
-            ChunkMask mask{};
-            for (int i = 0; i < 4096; ++i) {
-                const Int3 cell = place * 16 + Int3(i & 15, i >> 4 & 15, i >> 8);
-                if (glm::all(glm::lessThan(cell, size)) && solid[cell.x + size.x * (cell.y + size.y * cell.z)])
-                    mask[i >> 4] |= 1 << (i & 15);
-            }
-            grid.SetMask(place, mask);
-        }
+        FillCells(grid, [&](Int3 cell) { return solid[cell.x + size.x * (cell.y + size.y * cell.z)]; });
     }
     Int3 CellAt(Vec3 place) const { return Int3(glm::floor(Vec3(glm::inverse(toWorld) * Vec4(place, 1)) / cellSize)); }
     bool IsSolid(Vec3 place) const { return grid.IsSolid(CellAt(place)); }

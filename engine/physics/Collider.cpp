@@ -1,9 +1,8 @@
 #include "engine/physics/Collider.h"
 
-#include "engine/physics/MovingBody.h"
-
 #include "engine/core/SceneObject.h"
 #include "engine/physics/ColliderTree.h"
+#include "engine/physics/MovingBody.h"
 #include "engine/physics/PieceShape.h"
 #include "engine/physics/Queries.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/physics/CellCollider.h"
+#include "engine/physics/Collider.h"
 
 #include <functional>
 #include <vector>

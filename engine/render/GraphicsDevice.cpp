@@ -62,17 +62,6 @@ std::string Defines(const FrameDescription& frame, const DrawBatch& batch)
     return defines;
 }
 
-void ReadyForOpaque()
-{
-    glEnable(GL_DEPTH_TEST);
-    glDepthFunc(GL_GREATER);
-    glDepthMask(GL_TRUE);
-    glEnable(GL_CULL_FACE);
-    glCullFace(GL_BACK);
-    glFrontFace(GL_CW);
-    glDisable(GL_BLEND);
-}
-
 } // namespace
 
 void GraphicsDevice::Open(std::unique_ptr<ScenePass> with)
@@ -269,6 +258,17 @@ void GraphicsDevice::DrawSoft(const FrameDescription& frame, int view)
     only(post.Scene().size);
     post.LaySoft(programs, store);
     glDisable(GL_SCISSOR_TEST);
+}
+
+void GraphicsDevice::ReadyForOpaque()
+{
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_GREATER);
+    glDepthMask(GL_TRUE);
+    glEnable(GL_CULL_FACE);
+    glCullFace(GL_BACK);
+    glFrontFace(GL_CW);
+    glDisable(GL_BLEND);
 }
 
 void GraphicsDevice::DrawDepth(const FrameDescription& frame, int view)

@@ -32,6 +32,7 @@ public:
     /// A texture that every shader with a sampler of that name gets from now on (a shadow map).
     void Share(ValueName name, uint32_t target, uint32_t texture);
     /// Meshes of a `castersOnly` view, depth alone, into the framebuffer that is bound.
+    static void ReadyForOpaque(); ///< things that hide what lies behind them
     void DrawDepth(const FrameDescription& frame, int view);
     /// 16-bit indices 0 1 2 0 2 3, 4 5 6 ... for up to `GpuStore::QuadsPerCall` quads.
     uint32_t QuadIndices() const { return store.QuadIndices(); }

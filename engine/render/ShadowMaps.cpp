@@ -42,13 +42,7 @@ void ShadowMaps::Begin(int map, const CellPicture::Shadow& part)
     glViewport(0, 0, CellPicture::ShadowSize, CellPicture::ShadowSize);
     glEnable(GL_SCISSOR_TEST);
     glScissor(part.from.x, part.from.y, part.to.x - part.from.x, part.to.y - part.from.y);
-    glEnable(GL_DEPTH_TEST);
-    glDepthFunc(GL_GREATER);
-    glDepthMask(GL_TRUE);
-    glEnable(GL_CULL_FACE);
-    glCullFace(GL_BACK);
-    glFrontFace(GL_CW);
-    glDisable(GL_BLEND);
+    GraphicsDevice::ReadyForOpaque();
     constexpr float Farthest = 0;
     glClearBufferfv(GL_DEPTH, 0, &Farthest);
 }

@@ -77,13 +77,15 @@ void ShadowPlan::Describe(FrameDescription& frame, CellPicture& picture)
 void ShadowPlan::Publish() const
 {
     Vec4 lamps{0};
-    std::vector<Vec4> views;
-    for (size_t i = 0; i < maps.size(); ++i) {
+    for (size_t i = 0; i < maps.size(); ++i)
         lamps[static_cast<int>(i)] = static_cast<float>(maps[i].lamp);
-        for (int column = 0; column < 4; ++column)
-            views.push_back(maps[i].view.viewProjection[column]);
-    }
     ShaderGlobals().Set("ShadowLamps", lamps);
+    if (lamps == Vec4{0})
+        return; // which leaves the shadows out of every program
+    std::vector<Vec4> views;
+    for (const Map& map : maps)
+        for (int column = 0; column < 4; ++column)
+            views.push_back(map.view.viewProjection[column]);
     ShaderGlobals().Set("ShadowViews", std::move(views));
 }
 

@@ -2,7 +2,6 @@
 
 #include "engine/core/SceneObject.h"
 #include "engine/physics/CellCollider.h"
-#include "engine/physics/Collider.h"
 #include "engine/render/CellRenderer.h"
 #include "game/gameplay/collapse/ReactorCore.h"
 #include "game/voxels/KorvaneLayers.h"
