@@ -1,5 +1,5 @@
-#include "engine/render/CellPainter.h"
 #include "engine/render/CellScene.h"
+#include "engine/render/gl/CellPainter.h"
 #include "engine/render/ScenePass.h"
 
 namespace Engine {

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/render/FrameWriter.h"
-#include "engine/render/RenderThread.h"
+#include "engine/render/gl/RenderThread.h"
 
 #include <string>
 

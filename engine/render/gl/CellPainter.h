@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/render/CellPicture.h"
-#include "engine/render/ShadowMaps.h"
-#include "engine/render/VertexSpace.h"
+#include "engine/render/gl/ShadowMaps.h"
+#include "engine/render/gl/VertexSpace.h"
 
 #include <unordered_map>
 

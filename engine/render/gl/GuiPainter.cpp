@@ -1,7 +1,7 @@
-#include "engine/render/GuiPainter.h"
+#include "engine/render/gl/GuiPainter.h"
 
-#include "engine/render/GpuPrograms.h"
-#include "engine/render/GpuStore.h"
+#include "engine/render/gl/GpuPrograms.h"
+#include "engine/render/gl/GpuStore.h"
 
 #include <epoxy/gl.h>
 

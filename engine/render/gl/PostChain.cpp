@@ -1,8 +1,8 @@
-#include "engine/render/PostChain.h"
+#include "engine/render/gl/PostChain.h"
 
 #include "engine/core/Log.h"
-#include "engine/render/GpuPrograms.h"
-#include "engine/render/GpuStore.h"
+#include "engine/render/gl/GpuPrograms.h"
+#include "engine/render/gl/GpuStore.h"
 
 #include <epoxy/gl.h>
 

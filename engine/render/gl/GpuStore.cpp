@@ -1,4 +1,4 @@
-#include "engine/render/GpuStore.h"
+#include "engine/render/gl/GpuStore.h"
 
 #include <epoxy/gl.h>
 

@@ -1,6 +1,6 @@
-#include "engine/render/ShadowMaps.h"
+#include "engine/render/gl/ShadowMaps.h"
 
-#include "engine/render/GraphicsDevice.h"
+#include "engine/render/gl/GraphicsDevice.h"
 
 #include <epoxy/gl.h>
 

@@ -1,4 +1,4 @@
-#include "engine/render/GraphicsDevice.h"
+#include "engine/render/gl/GraphicsDevice.h"
 
 #include "engine/core/Log.h"
 #include "engine/render/FrameWriter.h"

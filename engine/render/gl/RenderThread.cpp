@@ -1,8 +1,8 @@
-#include "engine/render/RenderThread.h"
+#include "engine/render/gl/RenderThread.h"
 
 #include "engine/core/Log.h"
 #include "engine/core/Time.h"
-#include "engine/render/GraphicsDevice.h"
+#include "engine/render/gl/GraphicsDevice.h"
 #include "engine/render/ScenePass.h"
 
 #include <epoxy/gl.h>

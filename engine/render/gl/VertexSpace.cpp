@@ -1,4 +1,4 @@
-#include "engine/render/VertexSpace.h"
+#include "engine/render/gl/VertexSpace.h"
 
 #include <utility>
 

@@ -1,10 +1,10 @@
 #pragma once
 #include "engine/render/FrameDescription.h"
-#include "engine/render/GpuPrograms.h"
-#include "engine/render/GpuStore.h"
-#include "engine/render/GuiPainter.h"
+#include "engine/render/gl/GpuPrograms.h"
+#include "engine/render/gl/GpuStore.h"
+#include "engine/render/gl/GuiPainter.h"
+#include "engine/render/gl/PostChain.h"
 #include "engine/render/Png.h"
-#include "engine/render/PostChain.h"
 
 #include <memory>
 #include <string>

@@ -1,4 +1,4 @@
-#include "engine/render/GpuPrograms.h"
+#include "engine/render/gl/GpuPrograms.h"
 
 #include "engine/core/Log.h"
 
