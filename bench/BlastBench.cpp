@@ -1,8 +1,8 @@
 #include "engine/render/Camera.h"
+#include "game/blast/Blast.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/voxels/VoxelWorld.h"
-#include "game/weapons/Blast.h"
 #include "game/weapons/WeaponProfiles.h"
 #include "tests/Play.h"
 

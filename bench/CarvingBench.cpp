@@ -1,5 +1,5 @@
+#include "game/common/KorvaneLayers.h"
 #include "game/fx/VoxelDebrisPool.h"
-#include "game/voxels/KorvaneLayers.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 

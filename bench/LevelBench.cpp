@@ -1,7 +1,7 @@
 #include "engine/core/Scenes.h"
 #include "engine/physics/CellCollider.h"
-#include "game/sandbox/SandboxBootstrap.h"
-#include "game/sandbox/TunnelBuilder.h"
+#include "game/caves/TunnelBuilder.h"
+#include "game/levels/SandboxBootstrap.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 

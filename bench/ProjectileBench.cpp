@@ -1,5 +1,5 @@
 #include "engine/render/Camera.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/weapons/BoltProjectile.h"
 #include "game/weapons/LaserWeapon.h"
 #include "tests/Play.h"

@@ -2,10 +2,10 @@
 #include "engine/core/Log.h"
 #include "engine/core/Random.h"
 #include "engine/core/Scenes.h"
-#include "game/CommandLine.h"
+#include "game/common/CommandLine.h"
 #include "game/debugtools/Recorder.h"
 #include "game/Game.h"
-#include "game/scenes/LevelScenes.h"
+#include "game/levels/LevelScenes.h"
 
 #include <cstdlib>
 #include <filesystem>

@@ -1,4 +1,4 @@
-#include "game/weapons/Arsenal.h"
+#include "game/pilot/Arsenal.h"
 
 #include <gtest/gtest.h>
 

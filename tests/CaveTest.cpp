@@ -1,9 +1,9 @@
 #include "engine/core/Random.h"
+#include "game/caves/CaveFormations.h"
+#include "game/caves/CrystalCluster.h"
+#include "game/caves/TunnelBuilder.h"
 #include "game/fx/FxSystem.h"
-#include "game/sandbox/CaveFormations.h"
-#include "game/sandbox/CrystalCluster.h"
-#include "game/sandbox/SandboxBuilder.h"
-#include "game/sandbox/TunnelBuilder.h"
+#include "game/range/SandboxBuilder.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "game/CommandLine.h"
+#include "game/common/CommandLine.h"
 #include "game/debugtools/KeyScript.h"
 
 #include <gtest/gtest.h>

@@ -1,12 +1,12 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/LooseBody.h"
 #include "engine/render/Camera.h"
+#include "game/blast/Blast.h"
+#include "game/common/Korvane.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/DroneDeathFx.h"
 #include "game/fx/VoxelDebrisPool.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
-#include "game/Korvane.h"
-#include "game/sandbox/SandboxBuilder.h"
-#include "game/weapons/Blast.h"
+#include "game/range/SandboxBuilder.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

@@ -3,8 +3,8 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/LooseBody.h"
 #include "engine/physics/Queries.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/flight/FlareLauncher.h"
-#include "game/voxels/KorvaneLayers.h"
 #include "tests/Cells.h"
 #include "tests/Play.h"
 

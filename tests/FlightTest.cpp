@@ -4,7 +4,7 @@
 #include "game/flight/Attitude.h"
 #include "game/flight/Flare.h"
 #include "game/flight/ShipFlightController.h"
-#include "game/scenes/Craft.h"
+#include "game/levels/Craft.h"
 #include "tests/Cells.h"
 #include "tests/Play.h"
 

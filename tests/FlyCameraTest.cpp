@@ -3,8 +3,8 @@
 #include "engine/core/Time.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/LooseBody.h"
-#include "game/sandbox/SandboxBootstrap.h"
-#include "game/scenes/Craft.h"
+#include "game/levels/Craft.h"
+#include "game/levels/SandboxBootstrap.h"
 #include "tests/Cells.h"
 #include "tests/Play.h"
 

@@ -1,5 +1,5 @@
 #include "game/facility/HallCore.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "engine/core/Random.h"
 #include "engine/core/Scenes.h"
 #include "engine/physics/Queries.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/flight/ShipFlightController.h"
-#include "game/voxels/KorvaneLayers.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

@@ -3,7 +3,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Camera.h"
 #include "game/controls/Pad.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/net/NetView.h"
 #include "tests/Play.h"
 

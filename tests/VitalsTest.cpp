@@ -1,5 +1,5 @@
-#include "game/gameplay/campaign/PlayerVitals.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
+#include "game/pilot/PlayerVitals.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/SceneObject.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
-#include "game/voxels/KorvaneLayers.h"
+#include "game/common/KorvaneLayers.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/voxels/VoxelWorld.h"
 
 /// A world for a test: a solid box at the origin, meshed and solid.

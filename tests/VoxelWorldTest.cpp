@@ -1,7 +1,7 @@
 #include "game/voxels/VoxelWorld.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/CellRenderer.h"
-#include "game/voxels/KorvaneLayers.h"
+#include "game/common/KorvaneLayers.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

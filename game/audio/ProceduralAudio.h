@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/audio/Sound.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 /// Nine sounds that need no file: simple waves from fixed recipes, made on first use and the same on every run. They
 /// stand in where the sound bank has no clip.

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/audio/Sound.h"
 #include "game/audio/SoundId.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 namespace Korvane::Audio {
 

@@ -5,12 +5,12 @@
 #include "engine/gui/Gui.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
+#include "game/cockpit/WelcomeScreen.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/controls/Pad.h"
-#include "game/gameplay/cockpit/WelcomeScreen.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/levels/SandboxBootstrap.h"
 #include "game/net/NetView.h"
-#include "game/sandbox/SandboxBootstrap.h"
-#include "game/voxels/KorvaneLayers.h"
 
 namespace Korvane::Controls {
 

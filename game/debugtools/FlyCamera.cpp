@@ -4,9 +4,9 @@
 #include "engine/input/Input.h"
 #include "engine/physics/MovingBody.h"
 #include "engine/physics/Queries.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/controls/KeyAxis.h"
 #include "game/flight/Attitude.h"
-#include "game/voxels/KorvaneLayers.h"
 
 namespace Korvane::DebugTools {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/SceneObject.h"
 #include "engine/physics/SphereCollider.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 namespace Korvane::DebugTools {
 

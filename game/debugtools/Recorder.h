@@ -1,5 +1,5 @@
 #pragma once
-#include "game/CommandLine.h"
+#include "game/common/CommandLine.h"
 
 namespace Korvane::DebugTools {
 

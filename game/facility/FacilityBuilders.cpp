@@ -1,6 +1,6 @@
+#include "game/building/BareRoom.h"
 #include "game/facility/CampaignFacilityBuilder.h"
 #include "game/facility/CampaignGauntletBuilder.h"
-#include "game/sandbox/BareRoom.h"
 
 // These levels have no builders of their own yet: a bare room stands in for each.
 namespace Korvane::Facility {

@@ -3,7 +3,7 @@
 #include "engine/core/Random.h"
 #include "engine/core/Time.h"
 #include "engine/physics/Queries.h"
-#include "game/voxels/KorvaneLayers.h"
+#include "game/common/KorvaneLayers.h"
 
 namespace Korvane::Flight {
 namespace {

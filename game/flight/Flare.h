@@ -2,7 +2,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/SweptBody.h"
 #include "engine/render/Light.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 namespace Korvane::Flight {
 

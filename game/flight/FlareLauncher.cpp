@@ -5,10 +5,10 @@
 #include "engine/physics/SweptBody.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/flight/Flare.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/KorvaneMaterials.h"
-#include "game/voxels/KorvaneLayers.h"
 
 namespace Korvane::Flight {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Collider.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 #include <memory>
 #include <vector>

@@ -6,14 +6,14 @@
 #include "engine/input/Input.h"
 #include "engine/render/Camera.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/cockpit/NavRadar.h"
+#include "game/cockpit/WelcomeScreen.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
 #include "game/flight/Attitude.h"
 #include "game/flight/FlareLauncher.h"
-#include "game/gameplay/cockpit/NavRadar.h"
-#include "game/gameplay/cockpit/WelcomeScreen.h"
 #include "game/net/NetView.h"
-#include "game/voxels/KorvaneLayers.h"
 
 namespace Korvane::Flight {
 

@@ -3,7 +3,7 @@
 #include "engine/physics/SweptBody.h"
 #include "engine/render/Light.h"
 #include "game/audio/ShipEngineAudio.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 namespace Korvane::Flight {
 

@@ -2,11 +2,11 @@
 
 #include "engine/core/Time.h"
 #include "engine/input/Input.h"
+#include "game/cockpit/WelcomeScreen.h"
 #include "game/controls/KeyAxis.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadMap.h"
 #include "game/flight/Attitude.h"
-#include "game/gameplay/cockpit/WelcomeScreen.h"
 #include "game/net/NetView.h"
 
 namespace Korvane::Flight {

@@ -3,7 +3,7 @@
 #include "engine/core/Transform.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
-#include "game/voxels/KorvaneLayers.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {

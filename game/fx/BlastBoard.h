@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Math.h"
 #include "engine/core/Ref.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 #include <functional>
 #include <string>

@@ -6,8 +6,8 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshRenderer.h"
-#include "game/facility/PowerFluctuations.h"
 #include "game/fx/Debris.h"
+#include "game/power/PowerFluctuations.h"
 #include "game/voxels/FragmentGlowFade.h"
 #include "game/weapons/GuidedMissileView.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/physics/MovingBody.h"
+#include "game/common/Korvane.h"
 #include "game/fx/BlastBoard.h"
-#include "game/Korvane.h"
 
 #include <functional>
 #include <vector>

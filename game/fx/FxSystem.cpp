@@ -3,12 +3,12 @@
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/render/Texture.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/fx/BlastRing.h"
 #include "game/fx/FlashLight.h"
 #include "game/fx/FlashPopFx.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/fx/SmokeLight.h"
-#include "game/voxels/KorvaneLayers.h"
 
 namespace Korvane::FX {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/render/ParticleSystem.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 #include <vector>
 

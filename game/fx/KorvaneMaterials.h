@@ -2,7 +2,7 @@
 #include "engine/core/Math.h"
 #include "engine/render/Material.h"
 #include "engine/render/Mesh.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 #include <memory>
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Component.h"
+#include "game/common/Korvane.h"
 #include "game/fx/BlastBoard.h"
-#include "game/Korvane.h"
 
 #include <vector>
 

@@ -4,9 +4,9 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/CubeBody.h"
 #include "engine/render/MeshRenderer.h"
-#include "game/facility/FacilityEmergency.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/fx/KorvaneMaterials.h"
-#include "game/voxels/KorvaneLayers.h"
+#include "game/power/FacilityEmergency.h"
 
 namespace Korvane::FX {
 

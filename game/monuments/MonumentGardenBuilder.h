@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/SceneObject.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 #include "game/voxels/VoxelWorld.h"
 
 #include <vector>

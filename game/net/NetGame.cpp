@@ -1,6 +1,6 @@
 #include "game/net/NetGame.h"
 #include "game/net/NetRules.h"
-#include "game/weapons/Arsenal.h"
+#include "game/pilot/Arsenal.h"
 #include "game/weapons/WeaponProfiles.h"
 
 namespace Korvane::Net {

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 #include <cstdint>
 #include <vector>

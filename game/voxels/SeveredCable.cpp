@@ -1,6 +1,6 @@
 #include "game/voxels/SeveredCable.h"
 
-#include "game/gameplay/enemies/ElectricalArcHazard.h"
+#include "game/enemies/ElectricalArcHazard.h"
 
 namespace Korvane::Voxels {
 

@@ -4,8 +4,8 @@
 #include "engine/core/Time.h"
 #include "engine/render/ShaderValues.h"
 #include "engine/render/Texture.h"
-#include "game/facility/FacilityEmergency.h"
-#include "game/Sane.h"
+#include "game/common/Sane.h"
+#include "game/power/FacilityEmergency.h"
 #include "game/voxels/VoxelWorld.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/Math.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 #include <cstdint>
 #include <ranges>

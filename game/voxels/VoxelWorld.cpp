@@ -3,8 +3,8 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/CellCollider.h"
 #include "engine/render/CellRenderer.h"
-#include "game/gameplay/collapse/ReactorCore.h"
-#include "game/voxels/KorvaneLayers.h"
+#include "game/collapse/ReactorCore.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/voxels/VoxelLightVolume.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "engine/core/SceneObject.h"
-#include "game/Sane.h"
+#include "game/common/KorvaneLayers.h"
+#include "game/common/Sane.h"
 #include "game/voxels/CellBox.h"
-#include "game/voxels/KorvaneLayers.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorldLoss.h"
 

@@ -1,6 +1,6 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
-#include "game/Sane.h"
+#include "game/common/Sane.h"
 #include "game/voxels/CellBox.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorldLoss.h"

@@ -2,8 +2,8 @@
 #include "engine/physics/MovingBody.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
-#include "game/Sane.h"
-#include "game/voxels/KorvaneLayers.h"
+#include "game/common/KorvaneLayers.h"
+#include "game/common/Sane.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Voxels {

@@ -5,13 +5,13 @@
 #include "engine/core/Time.h"
 #include "engine/render/LineRenderer.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/blast/Blast.h"
+#include "game/blast/WeaponPalette.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/fx/LightningPath.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/net/NetGame.h"
-#include "game/weapons/Blast.h"
-#include "game/weapons/WeaponPalette.h"
 
 namespace Korvane::Weapons {
 

@@ -3,7 +3,7 @@
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
 #include "engine/render/Light.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 #include <span>
 #include <vector>

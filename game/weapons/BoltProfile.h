@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/core/Math.h"
 #include "engine/render/Material.h"
-#include "game/Korvane.h"
-#include "game/weapons/WeaponPalette.h"
+#include "game/blast/WeaponPalette.h"
+#include "game/common/Korvane.h"
 
 #include <memory>
 

@@ -2,14 +2,14 @@
 
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
-#include "game/facility/FacilityEmergency.h"
+#include "game/blast/Blast.h"
+#include "game/common/KorvaneLayers.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/BeamVisual.h"
 #include "game/fx/FxSystem.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/net/NetRules.h"
 #include "game/net/RemotePilot.h"
-#include "game/voxels/KorvaneLayers.h"
-#include "game/weapons/Blast.h"
+#include "game/power/FacilityEmergency.h"
 #include "game/weapons/IShotReceiver.h"
 
 namespace Korvane::Weapons {

@@ -5,12 +5,12 @@
 #include "engine/core/Time.h"
 #include "engine/physics/Queries.h"
 #include "game/audio/KorvaneAudio.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
+#include "game/blast/Blast.h"
+#include "game/blast/WeaponPalette.h"
+#include "game/common/KorvaneLayers.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/net/NetGame.h"
 #include "game/net/NetRules.h"
-#include "game/voxels/KorvaneLayers.h"
-#include "game/weapons/Blast.h"
-#include "game/weapons/WeaponPalette.h"
 
 namespace Korvane::Weapons {
 

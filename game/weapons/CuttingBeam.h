@@ -4,8 +4,8 @@
 #include "engine/core/Math.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
+#include "game/common/Korvane.h"
 #include "game/fx/BeamVisual.h"
-#include "game/Korvane.h"
 
 namespace Korvane::Weapons {
 

@@ -3,14 +3,14 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/input/Input.h"
+#include "game/cockpit/WelcomeScreen.h"
 #include "game/controls/KeyAxis.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadMap.h"
 #include "game/flight/ShipFlightController.h"
-#include "game/gameplay/campaign/PlayerVitals.h"
-#include "game/gameplay/cockpit/WelcomeScreen.h"
 #include "game/net/NetGame.h"
 #include "game/net/NetView.h"
+#include "game/pilot/PlayerVitals.h"
 #include "game/weapons/MissileProjectile.h"
 
 namespace Korvane::Weapons {

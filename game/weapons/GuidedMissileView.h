@@ -2,7 +2,7 @@
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
 #include "engine/render/Camera.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 
 namespace Korvane::Flight {
 class ShipFlightController;

@@ -4,9 +4,9 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Queries.h"
 #include "game/audio/KorvaneAudio.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
+#include "game/blast/Blast.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/net/NetGame.h"
-#include "game/weapons/Blast.h"
 #include "game/weapons/MissileProjectile.h"
 
 namespace Korvane::Weapons {

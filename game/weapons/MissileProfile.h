@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Math.h"
-#include "game/Korvane.h"
-#include "game/weapons/Loot.h"
+#include "game/common/Korvane.h"
+#include "game/pilot/Loot.h"
 
 namespace Korvane::Weapons {
 

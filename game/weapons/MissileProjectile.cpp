@@ -3,12 +3,12 @@
 #include "engine/core/Random.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/blast/Blast.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/BeamVisual.h"
 #include "game/fx/FxSystem.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
 #include "game/net/NetRules.h"
 #include "game/net/RemotePilot.h"
-#include "game/weapons/Blast.h"
 #include "game/weapons/IShotReceiver.h"
 
 namespace Korvane::Weapons {

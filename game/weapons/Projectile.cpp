@@ -1,7 +1,7 @@
 #include "game/weapons/Projectile.h"
 
-#include "game/gameplay/enemies/VoxelDroneAI.h"
-#include "game/voxels/KorvaneLayers.h"
+#include "game/common/KorvaneLayers.h"
+#include "game/enemies/VoxelDroneAI.h"
 
 namespace Korvane::Weapons {
 

@@ -2,7 +2,7 @@
 #include "engine/core/Component.h"
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Queries.h"
-#include "game/Korvane.h"
+#include "game/common/Korvane.h"
 #include "game/net/NetGame.h"
 #include "game/voxels/VoxelWorld.h"
 

@@ -3,10 +3,10 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/blast/Blast.h"
+#include "game/blast/WeaponPalette.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/BeamVisual.h"
-#include "game/gameplay/enemies/VoxelDroneAI.h"
-#include "game/weapons/Blast.h"
-#include "game/weapons/WeaponPalette.h"
 
 namespace Korvane::Weapons {
 

@@ -1,0 +1,142 @@
+#include "game/blast/Blast.h"
+
+#include "engine/core/Random.h"
+#include "engine/core/SceneObject.h"
+#include "engine/physics/MovingBody.h"
+#include "engine/physics/Queries.h"
+#include "game/blast/ComputerCraterSparks.h"
+#include "game/blast/WeaponPalette.h"
+#include "game/collapse/CollapseBudget.h"
+#include "game/common/KorvaneLayers.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/fx/FxSystem.h"
+#include "game/fx/VoxelDebrisPool.h"
+#include "game/fx/WhiteHot.h"
+#include "game/net/NetGame.h"
+#include "game/weapons/GuidedMissileView.h"
+
+namespace Korvane::Weapons {
+
+using FX::FxSystem;
+using Voxels::CarveScope;
+using Voxels::VoxelWorld;
+
+// ---- How much of it the eye will see --------------------------------------------------------------------------------
+
+int Blast::LodTier(Vec3 point)
+{
+    const Camera* eye = GuidedMissileView::ViewCamera();
+    const float distance = eye ? glm::distance(eye->Pose().Position(), point) : 0;
+    return distance > FarDistance ? 2 : distance > NearDistance ? 1 : 0;
+}
+
+int Blast::Budget(int budget, int tier)
+{
+    if (tier > 1)
+        return 0;
+    budget >>= tier;
+    return budget >= 2 && Gameplay::CollapseBudget::IsHeavyCollapseActive() ? budget / 2 : budget;
+}
+
+int Blast::CarveLod(Vec3 center, float radius, Carved& carved, int maxRecord, int tier, bool coarseFloor)
+{
+    const CarveScope scope;
+    VoxelWorld::DeferConnectivity = tier == 2;
+    return VoxelWorld::CarveAll(center, radius, &carved, tier == 2 ? 0 : maxRecord, coarseFloor);
+}
+
+// ---- Debris, sparks and pushes --------------------------------------------------------------------------------------
+
+void Blast::SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budget, float speedMin, float speedMax, bool whiteHot)
+{
+    FX::VoxelDebrisPool* pool = FX::VoxelDebrisPool::Instance();
+    const int count = static_cast<int>(carved.size());
+    budget = std::min(budget, count);
+    if (!pool || budget <= 0)
+        return;
+    Random& dice = EffectRandom();
+    const float stride = static_cast<float>(count) / budget; // picks from all over the crater
+    for (int i = 0; i < budget; ++i) {
+        const Voxels::CarvedVoxel& cell = carved[std::min(Floor(stride * (i + dice.Value())), count - 1)];
+        const Vec3 off = cell.position - center, outward = glm::length(off) > 0.01f ? Normalised(off) : normal;
+        const float speed = dice.Range(speedMin, speedMax);
+        const Vec3 velocity = Normalised(normal * 0.8f + outward) * speed + dice.InUnitSphere() * 1.5f;
+        const float glow = dice.Range(0.75f, 1.0f);
+        pool->Spawn(cell.position, velocity, dice.InUnitSphere() * 14.0f, cell.type, std::min(cell.size, MaxDebrisSize),
+                    whiteHot ? 1 : glow, cell.shade, whiteHot);
+    }
+}
+
+void Blast::SparkComputerSurface(FxSystem& fx, const Carved& carved, Vec3 point, Vec3 normal, float radius)
+{
+    const auto isComputer = [](const Voxels::CarvedVoxel& cell) {
+        using enum Voxels::VoxelType;
+        return cell.type == PanelLight || cell.type == PanelDark || cell.type == LightPanel || cell.type == ServerWall ||
+               cell.type == DataCore;
+    };
+    if (std::ranges::none_of(carved, isComputer))
+        return;
+    for (int jet = 0; jet < 3; ++jet)
+        fx.Sparks(point + normal * 0.12f + ComputerCraterSparks::Across(normal) * radius * 0.85f, normal, 6, WeaponPalette::Spark,
+                  1.5f, 5, 0.55f);
+    ComputerCraterSparks::Spawn(point, normal, radius);
+}
+
+void Blast::Impulse(Vec3 point, float radius, float power)
+{
+    std::vector<Collider*> found;
+    Physics::OverlapAll(point, radius, found, KorvaneLayers::DynamicImpulseMask);
+    std::vector<MovingBody*> bodies; // one may have many colliders
+    for (const Collider* collider : found)
+        if (MovingBody* body = collider->Body(); body && !body->IsKinematic() && std::ranges::find(bodies, body) == bodies.end())
+            bodies.push_back(body);
+    for (MovingBody* body : bodies)
+        Push(*body, point, radius, power);
+}
+
+void Blast::Push(MovingBody& body, Vec3 point, float radius, float power)
+{
+    constexpr float Upward = 0.35f, FullMass = 3; // heavier bodies give way less
+    body.Blow(point, radius, power / std::sqrt(std::max(body.mass / FullMass, 1.0f)), Upward);
+}
+
+// ---- Explosions -----------------------------------------------------------------------------------------------------
+
+int Blast::Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, float fxScale, bool effects, bool whiteHot)
+{
+    constexpr float Audible = 1.8f; // the smallest crater that drones hear being made
+    Carved carved;
+    const int tier = LodTier(point);
+    const int removed = CarveLod(point - normal * 0.1f, radius, carved, 600, tier, true);
+    SpawnDebris(carved, point, normal, Budget(debrisBudget, tier), 5, 13, whiteHot);
+    if (tier < 2)
+        Impulse(point, radius * 3.2f, 9);
+    if (FxSystem* fx = effects ? FxSystem::Instance() : nullptr) {
+        const float far = FarGlow(tier);
+        fx->Flash(point + normal * 0.5f, WeaponPalette::Light, 30 * far, 9 * radius * far, 0.4f);
+        fx->Sparks(point, normal, std::max(Round(70 * fxScale), 1), WeaponPalette::Spark, 4, 17, 0.95f);
+        fx->Sparks(point, normal, std::max(Round(30 * fxScale), 1), WeaponPalette::Molten, 2, 9, 0.7f);
+        SparkComputerSurface(*fx, carved, point, normal, radius);
+    }
+    if (radius >= Audible && effects && Net::NetGame::RunsEnemies())
+        Gameplay::VoxelDroneAI::HearSound(point, glm::clamp(radius * 11, 24.0f, 65.0f), point);
+    return removed;
+}
+
+void Blast::Canister(Vec3 point, float radius, int debrisBudget, bool effects)
+{
+    {
+        const CarveScope scope;
+        VoxelWorld::HardnessCap = 1;
+        Detonate(point, Up, radius, debrisBudget, 1, effects, true);
+    }
+    FX::WhiteHot::Add(point, radius * 1.35f);
+}
+
+void Blast::Glare(Vec3 point)
+{
+    if (FxSystem* fx = FxSystem::Instance())
+        fx->Flash(point, {1, 0.9f, 0.72f, 1}, 220, 45, 0.5f);
+}
+
+} // namespace Korvane::Weapons

@@ -1,0 +1,83 @@
+#pragma once
+#include "engine/core/Math.h"
+#include "game/common/Korvane.h"
+#include "game/voxels/VoxelWorld.h"
+
+#include <span>
+#include <vector>
+
+namespace Korvane::FX {
+class FxSystem;
+}
+namespace Korvane::Gameplay {
+class VoxelDroneAI;
+}
+
+namespace Korvane::Weapons {
+
+struct MissileProfile;
+
+/// Where every shot and every explosion ends: cells go, debris flies, bodies are thrown, it flashes and smokes, and
+/// drones hear it. Makes no sound and hurts no pilot, both are up to the caller. A blast may set off others while it
+/// carves: what it works with belongs to it alone, and the switches of carving are put back on every way out.
+///
+/// Functions that return a number return the cells that are gone.
+namespace Blast {
+
+using Carved = std::vector<Voxels::CarvedVoxel>;
+
+// ---- Explosions -----------------------------------------------------------------------------------------------------
+
+// What a canister of fuel does: `Canister`, `Impulse` over a larger radius, and harm to drones and pilots.
+inline constexpr float CanisterRadius = 6, CanisterImpulse = 56;
+inline constexpr float CanisterKillRadius = 9, CanisterDamageRadius = 18, CanisterShipDamage = 65;
+
+int Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, float fxScale = 1, bool effects = true,
+             bool whiteHot = false);
+void Canister(Vec3 point, float radius, int debrisBudget, bool effects = true);
+void Glare(Vec3 point); ///< a big warm flash
+/// Throws every loose body in reach: `power` in metres a second at the middle.
+void Impulse(Vec3 point, float radius, float power);
+void Push(MovingBody& body, Vec3 point, float radius, float power);
+
+// ---- Hits of weapons ------------------------------------------------------------------------------------------------
+
+inline constexpr float RailRadius = 0.45f, RailDepth = 12, RailRange = 300;
+inline constexpr float MegaShock = 16; ///< how far a mega missile shakes drones
+
+int PlasmaHit(Vec3 point, Vec3 normal, float radius, int debris, float scale);
+void Pulse(Vec3 point, Vec3 normal, float radius, int debrisBudget, Vec3 travelDir);
+int MissileHit(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p);
+int Rail(Vec3 origin, Vec3 dir, Vec3& end);
+
+struct Bored {
+    int carved = 0;
+    Vec3 endPoint{0}, firstEntry{0};
+    bool hitNonCarvable = false;
+};
+/// One tick of the cutting beam.
+Bored Bore(Vec3 origin, Vec3 dir, float maxRange, float maxSolidDepth, float radius, int debrisBudget);
+/// An enemy's bolt in a wall; with a tick of more than 0 seconds it melts around the hole too.
+int Cut(Vec3 point, Vec3 normal, float radius, int debrisBudget, float meltTick);
+/// An arc that strikes into a drone's body.
+int Zap(Voxels::VoxelWorld* body, Vec3 from, Vec3 center, float bodyRadius, float radius);
+/// Whether nothing but the drone itself, and the one that passes the shot on, lies between.
+bool ClearLine(Vec3 from, const Gameplay::VoxelDroneAI& enemy, const Gameplay::VoxelDroneAI* via = nullptr);
+
+// ---- What they are made of ------------------------------------------------------------------------------------------
+
+inline constexpr float NearDistance = 30, FarDistance = 60; ///< metres from the eye
+inline constexpr float MaxDebrisSize = 0.3f;
+
+/// 0 near, 1 far, 2 so far that a blast leaves out what nobody sees.
+int LodTier(Vec3 point);
+inline float FarGlow(int tier) { return tier == 2 ? 1.8f : 1; } ///< brighter flashes stand in for what is left out
+int Budget(int budget, int tier);
+int CarveLod(Vec3 center, float radius, Carved& carved, int maxRecord, int tier, bool coarseFloor);
+void SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budget, float speedMin, float speedMax,
+                 bool whiteHot = false);
+/// Screens and machines that were hit go on sparking.
+void SparkComputerSurface(FX::FxSystem& fx, const Carved& carved, Vec3 point, Vec3 normal, float radius);
+
+} // namespace Blast
+} // namespace Korvane::Weapons

@@ -1,0 +1,354 @@
+#include "game/blast/Blast.h"
+
+#include "engine/core/Random.h"
+#include "engine/core/SceneObject.h"
+#include "engine/physics/Queries.h"
+#include "game/blast/WeaponPalette.h"
+#include "game/common/KorvaneLayers.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/fx/FxSystem.h"
+#include "game/power/PowerFluctuations.h"
+#include "game/weapons/IShotReceiver.h"
+#include "game/weapons/MissileProfile.h"
+
+namespace Korvane::Weapons {
+
+using FX::FxSystem;
+using Gameplay::VoxelDroneAI;
+using Voxels::CarveScope;
+using Voxels::ShotScope;
+using Voxels::VoxelWorld;
+using ShotKind = VoxelWorld::ShotKind;
+
+namespace {
+
+constexpr int PlayerWeaponMask = KorvaneLayers::PlayerWeaponMask;
+
+template <class T> T* Owner(const Hit& hit) { return hit.collider->Object().GetInParents<T>(); }
+
+/// What a crater blows out: how many puffs, how large, how fast, for how long, how dense.
+struct Dust {
+    int puffs;
+    Vec2 size, speed, seconds;
+    float density;
+};
+constexpr Dust BoltDust{4, {0.5f, 0.9f}, {0.8f, 3}, {0.8f, 1.5f}, 0.4f};
+constexpr Dust MissileDust{16, {1, 1.8f}, {1.5f, 6}, {2.2f, 3.5f}, 0.85f};
+
+void BlowDust(Vec3 point, Vec3 normal, const Dust& dust)
+{
+    FxSystem* fx = FxSystem::Instance();
+    if (!fx || Blast::LodTier(point) == 2)
+        return;
+    Random& dice = EffectRandom();
+    const auto roll = [&](Vec2 range) { return dice.Range(range.x, range.y); };
+    for (int puff = 0; puff < dust.puffs; ++puff) {
+        const Vec3 velocity = Normalised(normal * 1.2f + dice.InUnitSphere()) * roll(dust.speed);
+        const Vec3 from = point + normal * 0.5f + dice.InUnitSphere() * 0.6f;
+        const float size = roll(dust.size), life = roll(dust.seconds);
+        fx->Smoke(from, velocity, size, life, {0.2f, 0.19f, 0.18f, dust.density});
+    }
+}
+
+} // namespace
+
+// ---- Plasma ---------------------------------------------------------------------------------------------------------
+
+int Blast::PlasmaHit(Vec3 point, Vec3 normal, float radius, int debris, float scale)
+{
+    const float power = scale * scale;
+    const ShotScope shot(ShotKind::Plasma, power);
+    const int removed = Detonate(point, normal, radius * scale, Round(debris * power), glm::clamp(power, 0.45f, 1.0f));
+    if (removed > 0)
+        BlowDust(point, normal, BoltDust);
+    return removed;
+}
+
+void Blast::Pulse(Vec3 point, Vec3 normal, float radius, int debrisBudget, Vec3 travelDir)
+{
+    Carved carved;
+    const int tier = LodTier(point);
+    CarveLod(point - normal * 0.08f, radius, carved, 96, tier, true);
+    SpawnDebris(carved, point, normal, Budget(debrisBudget, tier), 3, 9);
+    if (tier < 2)
+        Impulse(point, radius * 2.6f, 2.5f);
+    if (FxSystem* fx = FxSystem::Instance()) {
+        const float far = FarGlow(tier);
+        fx->Flash(point + normal * 0.35f, WeaponPalette::Light, 16 * far, 6.5f * far, 0.14f);
+        fx->Flash(point + normal * 0.12f, WeaponPalette::Core, 22 * far, 2.2f, 0.06f);
+        fx->Sparks(point, Normalised(normal + Reflect(travelDir, normal)), 22, WeaponPalette::Spark, 9, 24, 0.45f);
+        fx->Sparks(point, normal, 18, WeaponPalette::Spark, 3, 10, 1);
+        fx->Sparks(point, normal, 4, WeaponPalette::Core, 0.2f, 1.2f, 1, 3.2f, 0.18f);
+        fx->Sparks(point, normal, 10, WeaponPalette::Molten, 2, 7, 0.7f, 1.3f, 1.2f);
+    }
+}
+
+int Blast::Cut(Vec3 point, Vec3 normal, float radius, int debrisBudget, float meltTick)
+{
+    Carved carved;
+    const int tier = LodTier(point);
+    int removed;
+    {
+        const ShotScope shot(ShotKind::Plasma, 0.5f);
+        const CarveScope scope;
+        VoxelWorld::HardnessCap = 1;
+        const Vec3 centre = point - normal * 0.12f;
+        removed = CarveLod(centre, radius, carved, 96, tier, meltTick <= 0);
+        VoxelWorld::DeferConnectivity = tier == 2;
+        if (meltTick > 0)
+            removed += VoxelWorld::MeltAll(centre, radius, meltTick, &carved, tier == 2 ? 0 : 96);
+    }
+    SpawnDebris(carved, point, normal, Budget(debrisBudget, tier), 2.5f, 7.5f);
+    return removed;
+}
+
+// ---- Missiles -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// A missile's crater, lying a little further along its flight, with push, flash and smoke.
+int Concussion(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
+{
+    Blast::Carved carved;
+    const int tier = Blast::LodTier(point);
+    int removed;
+    {
+        const CarveScope scope;
+        VoxelWorld::HardnessCap = p.hardnessCap;
+        const Vec3 centre = point + travelDir * (p.craterRadius * 0.3f) - normal * 0.1f;
+        removed = Blast::CarveLod(centre, p.craterRadius, carved, 900, tier, true);
+    }
+    Blast::SpawnDebris(carved, point, normal, Blast::Budget(p.debris, tier), 6, 16);
+    if (tier < 2)
+        Blast::Impulse(point, p.impulseRadius, p.impulse);
+    Facility::PowerFluctuations::Shock(point, p.kind == MissileType::Mega ? 1 : 0.55f);
+
+    BlowDust(point, normal, MissileDust);
+    if (FxSystem* fx = FxSystem::Instance()) {
+        const float far = Blast::FarGlow(tier);
+        fx->Flash(point + normal * 0.6f, {1, 0.75f, 0.45f, 1}, 45 * far, 16 * far, 0.5f);
+        fx->Flash(point + normal * 0.3f, WeaponPalette::Core, 60 * far, 5, 0.05f);
+        fx->Sparks(point, normal, 90, {1, 0.7f, 0.35f, 1}, 5, 22, 1);
+        fx->Sparks(point, normal, 50, WeaponPalette::Spark, 6, 26, 0.8f);
+        fx->Sparks(point, normal, 6, WeaponPalette::Core, 0.3f, 2, 1, 4, 0.2f);
+    }
+    return removed;
+}
+
+/// The drones that a mega missile's shock reaches, as they stand before anything is carved.
+std::vector<Ref<VoxelDroneAI>> DronesInShock(Vec3 from)
+{
+    std::vector<Ref<VoxelDroneAI>> found;
+    for (const Ref<VoxelDroneAI>& drone : VoxelDroneAI::Active)
+        if (drone && glm::distance(from, drone->Center()) - drone->bodyRadius < Blast::MegaShock &&
+            Blast::ClearLine(from, *drone))
+            found.push_back(drone);
+    return found;
+}
+
+/// Breaks a drone open on the side that faces the blast: the nearer, the deeper.
+int ShockDrone(VoxelDroneAI& drone, Vec3 from)
+{
+    auto* body = drone.Object().Get<VoxelWorld>();
+    if (drone.Current() == VoxelDroneAI::State::Dead || !body || !body->IsInitialized())
+        return 0;
+    const Vec3 centre = drone.Center();
+    const float nearness = 1 - 0.5f * Clamp01(glm::distance(centre, from) / Blast::MegaShock);
+    const Vec3 wound = centre + Normalised(from - centre) * (drone.bodyRadius * 0.35f);
+    return body->CarveSphere(wound, nearness * (drone.bodyRadius * 0.45f + 0.45f), nullptr, 0, true);
+}
+
+int Mega(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
+{
+    const Vec3 from = point + normal * 0.5f;
+    const std::vector<Ref<VoxelDroneAI>> shaken = DronesInShock(from);
+    int removed;
+    {
+        const ShotScope shot(ShotKind::Mega, 1);
+        removed = Concussion(point, normal, travelDir, p);
+        const CarveScope scope;
+        VoxelWorld::HardnessCap = 1;
+        for (const Ref<VoxelDroneAI>& drone : shaken)
+            if (drone)
+                removed += ShockDrone(*drone, from);
+    }
+    Blast::Impulse(point, Blast::MegaShock, p.impulse * 1.5f);
+    if (FxSystem* fx = FxSystem::Instance()) {
+        fx->Explosion(point + normal * 0.8f, 2.6f, {1, 0.6f, 0.25f, 1});
+        fx->Flash(point + normal, {1, 0.85f, 0.65f, 1}, 90, 34, 0.7f);
+    }
+    return removed;
+}
+
+} // namespace
+
+int Blast::MissileHit(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
+{
+    constexpr float FullPower = 2.2f; // crater radius of a whole missile; seekers carry less
+    if (p.kind == MissileType::Mega)
+        return Mega(point, normal, travelDir, p);
+    const ShotScope shot(ShotKind::Missile, std::min(p.craterRadius / FullPower, 1.0f));
+    return Concussion(point, normal, travelDir, p);
+}
+
+// ---- Straight through -----------------------------------------------------------------------------------------------
+
+namespace {
+
+/// How a ray goes through walls.
+struct Drill {
+    float radius;
+    bool sparesBodies;
+    int recorded; ///< cells of one wall that may become debris
+    int debris;
+    Vec2 debrisSpeed;
+    int shown; ///< walls in a row that get more than the hole
+};
+
+/// Carves the solid runs along a ray. `mark` shows where it enters and leaves the first ones.
+template <class Mark> int DrillThrough(Vec3 origin, Vec3 dir, const std::vector<Vec2>& stretches, const Drill& drill, Mark&& mark)
+{
+    const CarveScope scope;
+    VoxelWorld::HardnessCap = 1;
+    int removed = 0, shown = 0;
+    for (const Vec2 run : stretches) {
+        const Vec3 in = origin + dir * run.x, out = origin + dir * run.y;
+        const int tier = Blast::LodTier(in);
+        VoxelWorld::DeferConnectivity = tier == 2;
+        Blast::Carved carved;
+        const int recorded = tier == 2 ? 0 : drill.recorded;
+        removed += VoxelWorld::CarveCapsuleAll(in, out, drill.radius, &carved, recorded, true, drill.sparesBodies);
+        if (shown++ >= drill.shown)
+            continue;
+        Blast::SpawnDebris(carved, in, -dir, Blast::Budget(drill.debris, tier), drill.debrisSpeed.x, drill.debrisSpeed.y);
+        if (FxSystem* fx = FxSystem::Instance())
+            mark(*fx, in, out);
+    }
+    return removed;
+}
+
+} // namespace
+
+int Blast::Rail(Vec3 origin, Vec3 dir, Vec3& end)
+{
+    struct Told {
+        Ref<SceneObject> object;
+        float distance;
+    };
+    dir = Normalised(dir);
+    std::vector<Hit> hits;
+    Physics::RayAll(origin, dir, RailRange, hits, PlayerWeaponMask);
+    std::vector<Told> receivers;
+    float range = RailRange;
+    for (const Hit& hit : hits) { // cells never stop it, enemies' neither; anything else solid does
+        if (Owner<IShotReceiver>(hit)) {
+            const Ref<SceneObject> object = hit.collider->Object();
+            if (std::ranges::find(receivers, object, &Told::object) == receivers.end()) // a grid may be hit in several places
+                receivers.push_back({object, hit.distance});
+        } else if (!Owner<VoxelWorld>(hit)) {
+            range = hit.distance;
+            break;
+        }
+    }
+    std::vector<Vec2> stretches;
+    const float reached = VoxelWorld::MarchSolid(origin, dir, range, RailDepth, stretches);
+    end = origin + dir * reached;
+
+    int removed;
+    {
+        const ShotScope shot(ShotKind::Rail, 1);
+        const Drill drill{
+            .radius = RailRadius, .sparesBodies = false, .recorded = 300, .debris = 24, .debrisSpeed = {4, 13}, .shown = 4};
+        removed = DrillThrough(origin, dir, stretches, drill, [&](FxSystem& fx, Vec3 in, Vec3 out) {
+            fx.Flash(in - dir * 0.3f, WeaponPalette::Light, 24, 8, 0.25f);
+            fx.Sparks(in, -dir, 40, WeaponPalette::Spark, 5, 20, 0.6f);
+            fx.Sparks(out, dir, 30, WeaponPalette::Molten, 4, 15, 0.5f);
+        });
+    }
+    for (const Told& told : receivers)
+        if (told.distance <= reached && told.object)
+            if (auto* receiver = told.object->GetInParents<IShotReceiver>())
+                receiver->OnShot(origin + dir * told.distance, dir);
+    return removed;
+}
+
+Blast::Bored Blast::Bore(Vec3 origin, Vec3 dir, float maxRange, float maxSolidDepth, float radius, int debrisBudget)
+{
+    dir = Normalised(dir);
+    std::vector<Hit> hits;
+    Physics::RayAll(origin, dir, maxRange, hits, PlayerWeaponMask);
+    float range = maxRange;
+    const auto blocking = std::ranges::find_if(hits, [](const Hit& hit) {
+        const auto* world = Owner<VoxelWorld>(hit);
+        return !world || world->IsCombatTarget();
+    });
+    if (blocking != hits.end()) {
+        range = blocking->distance;
+        if (!Owner<VoxelWorld>(*blocking))
+            VoxelWorld::NotifyBlastAt(blocking->point, blocking->point, radius);
+    }
+    std::vector<Vec2> stretches;
+    const float reach = VoxelWorld::MarchSolid(origin, dir, range, maxSolidDepth, stretches, true);
+    if (!stretches.empty())
+        range = stretches.back().y;
+
+    Bored bored;
+    bored.endPoint = origin + dir * std::min(reach, range);
+    bored.firstEntry = stretches.empty() ? bored.endPoint : origin + dir * stretches.front().x;
+    const Drill drill{
+        .radius = radius, .sparesBodies = true, .recorded = 120, .debris = debrisBudget, .debrisSpeed = {3, 8}, .shown = 2};
+    bored.carved = DrillThrough(origin, dir, stretches, drill, [&](FxSystem& fx, Vec3 in, Vec3 out) {
+        fx.Sparks(in, -dir, 14, WeaponPalette::Spark, 4, 14, 0.85f);
+        fx.Sparks(out, dir, 6, WeaponPalette::Molten, 2, 6, 0.65f);
+    });
+    if (bored.carved == 0 && !hits.empty()) { // then it glows and rings on the surface, not somewhere inside
+        bored.hitNonCarvable = true;
+        bored.endPoint = bored.firstEntry;
+    }
+    return bored;
+}
+
+// ---- Arcs -----------------------------------------------------------------------------------------------------------
+
+int Blast::Zap(VoxelWorld* body, Vec3 from, Vec3 center, float bodyRadius, float radius)
+{
+    constexpr float Step = 0.05f;
+    if (!body || !body->IsInitialized())
+        return 0;
+    const Vec3 target = center + EffectRandom().InUnitSphere() * 0.4f, dir = Normalised(target - from);
+    const float length = glm::distance(from, target);
+    Vec3 hit = target;
+    for (float way = std::max(length - 1.5f * bodyRadius, 0.0f); way < length; way += Step)
+        if (body->ContainsSolidAtWorld(from + dir * way)) {
+            hit = from + dir * (way + radius * 0.5f);
+            break;
+        }
+    const int tier = LodTier(hit);
+    Carved carved;
+    int removed;
+    {
+        const CarveScope scope;
+        VoxelWorld::HardnessCap = 1;
+        removed = body->CarveSphere(hit, radius, &carved, 64, true);
+    }
+    SpawnDebris(carved, hit, -dir, Budget(5, tier), 3, 9);
+    if (FxSystem* fx = FxSystem::Instance())
+        fx->Sparks(hit, -dir, 12, WeaponPalette::Spark, 3, 12, 1);
+    return removed;
+}
+
+bool Blast::ClearLine(Vec3 from, const VoxelDroneAI& enemy, const VoxelDroneAI* via)
+{
+    const Vec3 way = enemy.Center() - from;
+    const float distance = glm::length(way);
+    if (distance <= 0.05f)
+        return true;
+    std::vector<Hit> hits;
+    Physics::RayAll(from, way, distance, hits, PlayerWeaponMask);
+    return std::ranges::all_of(hits, [&](const Hit& hit) {
+        const auto* drone = Owner<VoxelDroneAI>(hit);
+        return drone && (drone == &enemy || drone == via);
+    });
+}
+
+} // namespace Korvane::Weapons

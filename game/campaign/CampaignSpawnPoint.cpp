@@ -1,0 +1,20 @@
+#include "game/campaign/CampaignSpawnPoint.h"
+
+#include "engine/core/SceneObject.h"
+
+namespace Korvane::Gameplay {
+
+bool CampaignSpawnPoint::TryFind(std::string_view id, Vec3& pos, Quat& rot)
+{
+    pos = Zero;
+    rot = NoTurn;
+    for (const CampaignSpawnPoint* point : FindAll<CampaignSpawnPoint>())
+        if (point->spawnId == id) {
+            pos = point->Pose().Position();
+            rot = point->Pose().Rotation();
+            return true;
+        }
+    return false;
+}
+
+} // namespace Korvane::Gameplay

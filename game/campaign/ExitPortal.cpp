@@ -1,0 +1,73 @@
+#include "game/campaign/ExitPortal.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/core/Time.h"
+#include "engine/render/Light.h"
+#include "engine/render/MeshRenderer.h"
+#include "game/fx/KorvaneMaterials.h"
+#include "game/pilot/ScanTarget.h"
+
+namespace Korvane::Gameplay {
+namespace {
+
+constexpr int SegmentCount = 24;
+
+} // namespace
+
+ExitPortal& ExitPortal::Create(SceneObject& parent, Vec3 position, Vec3 facing, float radius)
+{
+    SceneObject& object = SceneObject::Create("Exit Portal", parent);
+    object.Pose().SetPose(position, LookRotation(facing));
+    auto& portal = object.Add<ExitPortal>();
+    portal.radius = radius;
+
+    const auto material = FX::KorvaneMaterials::Glow(Green, 1);
+    SceneObject& ring = SceneObject::Create("Ring", object);
+    portal.ring = ring;
+    const float size = radius / 1.5f;
+    for (int i = 0; i < SegmentCount; ++i) {
+        const float angle = 360.0f * i / SegmentCount, radians = glm::radians(angle);
+        SceneObject& segment = SceneObject::Create("Segment", ring);
+        segment.Pose().SetLocalPose({std::cos(radians) * radius, std::sin(radians) * radius, 0}, AngleAxis(angle, Forward));
+        segment.Pose().SetLocalScale(size * Vec3{i % 3 == 0 ? 0.28f : 0.20f, 0.14f, i % 2 == 0 ? 0.14f : 0.10f});
+        auto& renderer = segment.Add<MeshRenderer>();
+        renderer.mesh = FX::KorvaneMaterials::UnitCube();
+        renderer.material = material;
+        renderer.castsShadows = false;
+        portal.segments.push_back(renderer);
+    }
+    auto& light = object.Add<PointLight>();
+    light.color = Green;
+    light.range = 10 * std::sqrt(size);
+    portal.glow = light;
+    portal.Apply(0.6f, 0.4f);
+    ScanTarget::Create(object, position, ScanKind::Exit, "EXIT PORTAL");
+    return portal;
+}
+
+void ExitPortal::Apply(float emissive, float light)
+{
+    for (const auto& segment : segments)
+        if (segment)
+            segment->overrides.Set("_Intensity", emissive);
+    if (glow)
+        glow->intensity = light;
+}
+
+void ExitPortal::Update()
+{
+    if (ring)
+        ring->Pose().SetLocalRotation(ring->Pose().LocalRotation() * AngleAxis((IsActive ? 140 : 15) * Time::Delta(), Forward));
+    if (IsActive) {
+        const float pulse = 0.5f + 0.5f * std::sin(6 * Time::Now());
+        Apply(1.65f + 0.35f * pulse, 4.5f + 1.5f * pulse);
+    }
+}
+
+bool ExitPortal::Contains(Vec3 worldPos) const
+{
+    const Vec3 local = Pose().PointToLocal(worldPos);
+    return std::abs(local.z) < std::max(0.4f * radius, 1.0f) && local.x * local.x + local.y * local.y < radius * radius;
+}
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,170 @@
+#include "game/caves/TunnelFillJob.h"
+
+#include "engine/core/Noise.h"
+#include "engine/core/SceneObject.h"
+#include "engine/jobs/Jobs.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace Korvane::Sandbox {
+namespace {
+
+using Voxels::VoxelType;
+
+constexpr float OreAbove = 0.8f, RichOreAbove = 0.42f;
+
+/// A capsule stretched in height; negative inside. `radius` is that of its nearest point.
+float CapsuleDistance(Vec3 p, const TunnelCapsule& c, float& radius)
+{
+    const float squash = c.ys < 0.2f ? 5 : 1 / c.ys;
+    const Vec3 scale{1, squash, 1}, at = p * scale, a = c.a * scale, b = c.b * scale;
+    radius = c.ra + (c.rb - c.ra) * NearestAlong(at, a, b);
+    return DistanceToSegment(at, a, b) - radius;
+}
+
+bool InsideCylinder(Vec3 p, const TunnelCapsule& c)
+{
+    const float length = std::max(glm::length(c.b - c.a), 1e-4f);
+    const Vec3 axis = (c.b - c.a) / length, from = p - c.a;
+    const float along = glm::dot(from, axis);
+    const float radial = glm::length(from - axis * along) - c.ra, axial = std::abs(along - length / 2) - length / 2;
+    return std::max(radial, axial) < 0;
+}
+
+/// Bars every 0.75 m in two directions across the tunnel.
+bool GrateBar(Vec3 p, const TunnelCapsule& c)
+{
+    const Vec3 axis = Normalised(c.b - c.a);
+    const Vec3 u = Normalised(glm::cross(axis, std::abs(axis.y) > 0.9f ? Right : Up)), w = glm::cross(axis, u);
+    const auto isBar = [&](Vec3 across) {
+        const float at = glm::dot(p - c.a, across) / 0.75f;
+        return at - std::floor(at) < 0.34f;
+    };
+    return isBar(u) || isBar(w);
+}
+
+} // namespace
+
+VoxelType TunnelFillJob::Sample(Vec3 p, const Near& near) const
+{
+    const Vec3 q = p + seedOffset;
+    bool rubble = false, rich = false, bars = false;
+    float distance = std::numeric_limits<float>::max(), wallRadius = 2;
+    for (int i = 0; i < near.count; ++i) {
+        const TunnelCapsule& capsule = capsules[near.capsules[i]];
+        if (capsule.kind == TunnelCapsule::Cavity) {
+            float radius;
+            if (const float d = CapsuleDistance(p, capsule, radius); d < distance) {
+                distance = d;
+                wallRadius = radius;
+            }
+        } else if (InsideCylinder(p, capsule)) {
+            rubble |= capsule.kind == TunnelCapsule::Rubble;
+            rich |= capsule.kind == TunnelCapsule::OreBoost;
+            bars |= capsule.kind == TunnelCapsule::Grate && GrateBar(p, capsule);
+        }
+    }
+
+    if (distance < NoiseMargin) {
+        const float bump = 0.55f * Noise::Simplex(q * 0.16f) + 0.18f * Noise::Simplex(q * 0.5f);
+        if (distance + std::clamp(wallRadius / 3.5f, 0.45f, 1.6f) * bump < 0) { // in the open
+            if (!rubble)
+                return bars ? VoxelType::ReinforcedMetal : VoxelType::Air;
+            if (std::abs(Noise::Simplex(q * 0.9f + 5.1f)) < 0.07f)
+                return VoxelType::ReinforcedMetal; // struts
+            return Noise::Simplex(q * 1.3f + 9.7f) > 0.55f ? VoxelType::Scorched : VoxelType::DarkRock;
+        }
+    }
+    return Noise::Simplex(q * 0.32f + 17.3f) > (rich ? RichOreAbove : OreAbove) ? VoxelType::GlowingOre : VoxelType::DarkRock;
+}
+
+void TunnelFillJob::Execute(int chunk, std::span<uint8_t, 4096> cells) const
+{
+    const Int3 counts = ChunkCounts();
+    const Int3 first = Int3{chunk % counts.x, chunk / counts.x % counts.y, chunk / counts.x / counts.y} * 16;
+    const Int3 end = glm::min(first + 16, dims);
+    const Bounds place{origin + Vec3(first) * voxelSize, origin + Vec3(end) * voxelSize};
+
+    Near near;
+    for (int i = 0; i < static_cast<int>(capsules.size()) && near.count < Near::Most; ++i) {
+        const TunnelCapsule& c = capsules[i];
+        const float radius = std::max(c.ra, c.rb);
+        const Vec3 pad = Vec3{radius, radius * std::max(c.ys, 1.0f), radius} + NoiseMargin;
+        if (place.Touches({glm::min(c.a, c.b) - pad, glm::max(c.a, c.b) + pad}))
+            near.capsules[near.count++] = i;
+    }
+
+    std::fill(cells.begin(), cells.end(), uint8_t{0});
+    for (int z = first.z; z < end.z; ++z)
+        for (int y = first.y; y < end.y; ++y)
+            for (int x = first.x; x < end.x; ++x)
+                cells[Voxels::VoxelStore::Within(x, y, z)] =
+                    static_cast<uint8_t>(Sample(origin + (Vec3(x, y, z) + 0.5f) * voxelSize, near));
+}
+
+namespace TunnelBuilder {
+
+Voxels::VoxelWorld& BuildRock(SceneObject& root, CaveLayout& L)
+{
+    Bounds all;
+    for (const TunnelCapsule& c : L.capsules) {
+        const float radius = std::max(c.ra, c.rb);
+        const Vec3 margin = Vec3{radius, radius * std::max(c.ys, 1.0f), radius} + 3.0f;
+        all.Add({glm::min(c.a, c.b) - margin, glm::max(c.a, c.b) + margin});
+    }
+    const Vec3 origin = glm::floor(all.min / VoxelSize) * VoxelSize;
+    L.dims = Int3(glm::ceil((all.max - origin) / VoxelSize));
+
+    SceneObject& object = SceneObject::Create("Terrain (voxel cave)", root);
+    object.Pose().SetPosition(origin);
+    auto& world = object.Add<Voxels::VoxelWorld>();
+    // Most of it is plain rock: in pages it takes a tenth of the memory, and buried ones are never looked at again.
+    world.Init(L.dims, Voxels::Connectivity::None, true, false, VoxelSize, true);
+    world.AmbientOcclusion = world.GreedyMeshing = true;
+    world.ShaderJitter = 1;
+
+    CaveRandom rng(L.seed, 3);
+    const float x = rng.Range(-500.0f, 500.0f), y = rng.Range(-500.0f, 500.0f), z = rng.Range(-500.0f, 500.0f);
+    const TunnelFillJob job{L.capsules, L.dims, origin, VoxelSize, {x, y, z}};
+    constexpr int Batch = 2048; // chunks filled before they are handed over: 8 MB at a time
+    std::vector<uint8_t> pages(static_cast<size_t>(Batch) * 4096);
+    for (int begin = 0; begin < job.ChunkCount(); begin += Batch) {
+        const int count = std::min(Batch, job.ChunkCount() - begin);
+        Jobs::For(count, 1,
+                  [&](int i) { job.Execute(begin + i, std::span<uint8_t, 4096>(&pages[static_cast<size_t>(i) * 4096], 4096)); });
+        world.SetPages(begin, count, pages, 0);
+    }
+    world.MarkAllDirty();
+    world.RebuildDirtyNow();
+    return world;
+}
+
+bool Solid(const Voxels::VoxelWorld& w, Vec3 p) { return w.SolidAt(w.WorldToVoxel(p)); }
+
+bool March(const Voxels::VoxelWorld& w, Vec3 from, Vec3 dir, float maxDist, Vec3& surface)
+{
+    surface = from;
+    if (Solid(w, from))
+        return false;
+    for (float t = 0.1f; t <= maxDist; t += 0.1f) {
+        const Vec3 p = from + dir * t;
+        if (Solid(w, p))
+            return true;
+        surface = p;
+    }
+    return false;
+}
+
+bool BoxClear(const Voxels::VoxelWorld& w, Vec3 c, float half)
+{
+    for (int i = -1; i <= 1; ++i)
+        for (int j = -1; j <= 1; ++j)
+            for (int k = -1; k <= 1; ++k)
+                if (Solid(w, c + Vec3(i, j, k) * half))
+                    return false;
+    return true;
+}
+
+} // namespace TunnelBuilder
+} // namespace Korvane::Sandbox

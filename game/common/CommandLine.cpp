@@ -1,0 +1,74 @@
+#include "game/common/CommandLine.h"
+
+#include <charconv>
+#include <fmt/format.h>
+#include <stdexcept>
+
+namespace Korvane {
+namespace {
+
+/// Numbers between marks ("1,2,3" or "1280x720"), exactly as many as asked for.
+std::vector<float> Numbers(const std::string& option, const std::string& text, char mark, size_t count)
+{
+    std::vector<float> numbers;
+    const char *at = text.data(), *end = at + text.size();
+    while (numbers.size() < count) {
+        float number = 0;
+        const auto [rest, error] = std::from_chars(at, end, number);
+        if (error != std::errc() || !std::isfinite(number))
+            break;
+        numbers.push_back(number);
+        at = rest;
+        if (at == end || *at != mark)
+            break;
+        ++at;
+    }
+    if (numbers.size() != count || at != end)
+        throw std::invalid_argument(
+            fmt::format("{} takes {} numbers with '{}' between them, not \"{}\"", option, count, mark, text));
+    return numbers;
+}
+
+} // namespace
+
+CommandLine CommandLine::Parse(int count, const char* const* words)
+{
+    CommandLine line;
+    line.all.assign(words + 1, words + count);
+    for (size_t i = 0; i < line.all.size(); ++i) {
+        const std::string& option = line.all[i];
+        const auto next = [&]() -> const std::string& {
+            if (i + 1 >= line.all.size())
+                throw std::invalid_argument(fmt::format("{} needs a value behind it", option));
+            return line.all[++i];
+        };
+        const auto number = [&] { return Numbers(option, next(), ',', 1)[0]; };
+        if (option == "-scene")
+            line.scene = next();
+        else if (option == "-picture")
+            line.picture = next();
+        else if (option == "-series")
+            line.series = static_cast<int>(std::clamp(number(), 1.0f, 10000.0f));
+        else if (option == "-after")
+            line.after = std::max(0.0f, number());
+        else if (option == "-keys")
+            line.keys = next();
+        else if (option == "-fullscreen")
+            line.fullscreen = true;
+        else if (option == "-frametimes")
+            line.frametimes = true;
+        else if (option == "-seconds")
+            line.seconds = std::max(0.1f, number());
+        else if (option == "-size") {
+            const auto size = Numbers(option, next(), 'x', 2);
+            line.size = {static_cast<int>(std::clamp(size[0], 16.0f, 7680.0f)),
+                         static_cast<int>(std::clamp(size[1], 16.0f, 4320.0f))};
+        } else if (option == "-pose") {
+            const auto pose = Numbers(option, next(), ',', 6);
+            line.pose = {{pose[0], pose[1], pose[2]}, {pose[4], pose[3], pose[5]}};
+        }
+    }
+    return line;
+}
+
+} // namespace Korvane

@@ -1,0 +1,21 @@
+#include "game/enemies/ElectricalArcHazard.h"
+
+#include "game/audio/KorvaneAudio.h"
+#include "game/cockpit/NavRadar.h"
+
+namespace Korvane::Gameplay {
+
+void ElectricalArcHazard::Spawn(Vec3 worldPos)
+{
+    KorvaneAudio::PlayAt(SoundId::ArcHazard, worldPos);
+    NavRadar::NotifyDestroyed("CONDUIT ARC · HIGH VOLTAGE", {0.45f, 0.7f, 1, 1});
+}
+
+void ElectricalArcHazard::SpawnSeveredCableEndpoints(Vec3 endA, Vec3 endB, Vec3)
+{
+    Spawn(endA);
+    if (glm::distance(endA, endB) >= OneGap)
+        Spawn(endB);
+}
+
+} // namespace Korvane::Gameplay

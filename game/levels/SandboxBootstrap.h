@@ -1,0 +1,92 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Math.h"
+#include "game/common/Korvane.h"
+
+#include <string>
+
+namespace Korvane::Gameplay {
+class CampaignRunState;
+}
+
+namespace Korvane::Sandbox {
+
+/// The entry point of every level: finds the craft, has the one builder of its layout build the level under one root,
+/// places the pilot, and from then on watches for the level's end, restarts and warps. Entering and building are in
+/// SandboxBootstrap.cpp, the rest in SandboxBootstrapRun.cpp.
+class SandboxBootstrap : public Component {
+public:
+    enum class Layout {
+        BlastSandbox,
+        TunnelPrototype,
+        FacilityPrototype,
+        MonumentGarden,
+        AncientFusionVault,
+        CampaignHub,
+        CampaignFacility,
+        CampaignGauntlet,
+        CampaignFusionCore,
+        CampaignHive,
+        CampaignFloatingCity
+    };
+
+    Layout layout = Layout::BlastSandbox;
+    int seed = 1;
+
+    bool IsCampaign() const { return layout >= Layout::CampaignHub; }
+    bool IsFacility() const;
+    bool IsFusionRoom() const;
+    SceneObject* Root() const { return root.Get(); }
+    int Seed() const { return seed; }
+    /// By this name the run keeps what belongs to one scene.
+    static const std::string& SceneName();
+
+    void EnterLevel();
+    void Build();
+    void Clear();
+    void Rebuild();
+
+    static SceneObject* FindPlayer(); ///< the craft, else the main camera, else none
+    void MovePlayer(Vec3 pos, Quat rot);
+
+    /// The end of the level may be dismissed in this frame.
+    static bool EndScreenReady;
+    static bool PadAgainAllowed(float overlayAge, bool signalLost, float lostAge);
+    void RestartLevel(int newSeed, bool isMission);
+    void ResetPlayerSystems();
+    void ReturnPlayerIfNeeded(bool force);
+    bool GoToCpuRoom(); ///< in sight of the reactor core; false when no such place is open
+    void WarpToCpuRoom();
+    static void ResetStatics();
+
+protected:
+    void Started() override;
+    void Update() override;
+
+private:
+    struct Traits;
+    const Traits& Kind() const;
+    void BuildLayout();
+    void CutScars();
+    void PlacePlayer(Gameplay::CampaignRunState& run);
+
+    struct Keys {
+        bool f5 = false, r = false, confirm = false, shift = false;
+    };
+    bool WatchForEnd(bool& lost); ///< true while the end overlay shows
+    bool TestKeys();              ///< true when one was pressed
+    void ShowNextVault();
+    void WarpToFusionCore();
+    void WarpToHub();
+    void Act(const Keys& keys, bool overlay, bool lost);
+    void Restart(int newSeed, bool isMission);
+    static void Leave(const std::string& scene);
+
+    Ref<SceneObject> root, player;
+    Vec3 spawnPos{0}, entrance{0};
+    Quat spawnRot{1, 0, 0, 0};
+    float overlaySince = -1;
+    static bool cpuRoomWanted; ///< by a warp into the facility, for its next entry
+};
+
+} // namespace Korvane::Sandbox

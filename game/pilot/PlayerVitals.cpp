@@ -1,0 +1,121 @@
+#include "game/pilot/PlayerVitals.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/core/Time.h"
+#include "game/audio/KorvaneAudio.h"
+#include "game/campaign/MissionController.h"
+#include "game/flight/ShipFlightController.h"
+#include "game/flight/ShipTrail.h"
+#include "game/fx/FxSystem.h"
+#include "game/pilot/CampaignRunState.h"
+#include "game/weapons/GuidedMissileView.h"
+#include "game/weapons/LaserWeapon.h"
+
+namespace Korvane::Gameplay {
+namespace {
+
+constexpr size_t MostHits = 24;
+
+} // namespace
+
+void PlayerVitals::Created()
+{
+    Object().GetOrAdd<ShipTrail>();
+    ResetVitals();
+}
+
+void PlayerVitals::ResetVitals()
+{
+    Weapons::GuidedMissileView::Abort();
+    Hits.clear();
+    SetVitals(hullCapacity, maxShield);
+}
+
+void PlayerVitals::SetVitals(float hull, float shield)
+{
+    Hull = std::clamp(hull, 1.0f, hullCapacity);
+    Shield = std::clamp(shield, 0.0f, maxShield);
+    LastHitTime = -100;
+    DeathTime = -1;
+    SetAlive(true);
+    Revived();
+}
+
+void PlayerVitals::TakeDamage(float amount, Vec3 from)
+{
+    const auto* mission = MissionController::Current();
+    if (!(amount > 0) || Dead() || (mission && mission->CurrentPhase == MissionController::Phase::Complete))
+        return;
+    const float absorbed = std::min(Shield, amount), rest = amount - absorbed;
+    Shield -= absorbed;
+    Hull = std::max(0.0f, Hull - rest);
+    LastHitTime = Time::Now();
+    LastHitFrom = from;
+    LastHitHull = rest > 0;
+    if (LastHitHull)
+        Weapons::GuidedMissileView::Abort(); // back to what needs the pilot
+    Mark(from, LastHitHull);
+    Shake(LastHitHull ? 0.7f : 0.3f);
+    KorvaneAudio::Play2D(LastHitHull ? SoundId::HullHit : SoundId::ShieldHit);
+    if (Dead())
+        Die();
+}
+
+void PlayerVitals::Mark(Vec3 from, bool hull)
+{
+    if (Hits.size() >= MostHits)
+        Hits.erase(Hits.begin());
+    Hits.push_back({Normalised(Pose().DirectionToLocal(from - Pose().Position())), hull, Time::Now()});
+}
+
+void PlayerVitals::Die()
+{
+    DeathTime = Time::Unscaled();
+    SetAlive(false);
+    if (auto* run = CampaignRunState::Instance(); run && run->Active)
+        run->ConsumeDroneLife();
+    if (auto* effects = FX::FxSystem::Instance()) {
+        effects->Flash(Pose().Position(), {1, 0.4f, 0.15f, 1}, 30, 10, 0.6f);
+        effects->Sparks(Pose().Position(), Up, 120, {1, 0.5f, 0.2f, 1}, 3, 14, 1.6f);
+    }
+    Shake(1.5f);
+    KorvaneAudio::Play2D(SoundId::ShipDestroyed);
+    KorvaneAudio::Play2D(SoundId::StaticBurst);
+    Died();
+}
+
+void PlayerVitals::AddShield(float amount)
+{
+    if (Dead())
+        return;
+    Shield = std::min(maxShield, Shield + amount);
+    KorvaneAudio::Play2D(SoundId::ShieldRegen);
+}
+
+void PlayerVitals::AddHull(float amount)
+{
+    if (amount > 0 && !Dead())
+        Hull = std::min(hullCapacity, Hull + amount);
+}
+
+void PlayerVitals::Update()
+{
+    if (!Dead() && Time::Now() > LastHitTime + regenDelay)
+        Shield = std::min(maxShield, Shield + regenRate * Time::Delta());
+}
+
+void PlayerVitals::Shake(float amount)
+{
+    if (auto* craft = Object().Get<Flight::ShipFlightController>())
+        craft->AddShake(amount);
+}
+
+void PlayerVitals::SetAlive(bool alive)
+{
+    if (auto* craft = Object().Get<Flight::ShipFlightController>())
+        craft->controlsEnabled = alive;
+    for (auto* weapon : Object().AllInChildren<Weapons::LaserWeapon>(true))
+        weapon->SetEnabled(alive);
+}
+
+} // namespace Korvane::Gameplay

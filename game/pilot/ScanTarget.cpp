@@ -1,0 +1,60 @@
+#include "game/pilot/ScanTarget.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/core/Time.h"
+#include "game/voxels/VoxelWorld.h"
+
+namespace Korvane::Gameplay {
+
+std::vector<Ref<ScanTarget>> ScanTarget::All;
+
+ScanTarget& ScanTarget::Create(SceneObject& parent, Vec3 position, ScanKind kind, const std::string& label)
+{
+    SceneObject& marker = SceneObject::Create("Scan Target: " + label, parent);
+    marker.Pose().SetPosition(position);
+    return Attach(marker, kind, label, Zero);
+}
+
+ScanTarget& ScanTarget::Attach(SceneObject& host, ScanKind kind, const std::string& label, Vec3 localOffset)
+{
+    auto& marker = host.Add<ScanTarget>();
+    marker.kind = kind;
+    marker.label = label;
+    marker.offset = localOffset;
+    return marker;
+}
+
+Vec3 ScanTarget::Position() const { return Pose().PointToWorld(offset); }
+
+void ScanTarget::Enabled() { All.push_back(this); }
+void ScanTarget::Disabled() { std::erase(All, this); }
+
+void ScanTarget::WatchBarrier(Voxels::VoxelWorld& world, float radius, float breachedFraction)
+{
+    barrier = world;
+    barrierCells.clear();
+    if (!world.IsInitialized())
+        return;
+    const Int3 centre = world.WorldToVoxel(Position());
+    const int reach = Ceil(radius / world.VoxelSize());
+    for (int z = -reach; z <= reach; ++z)
+        for (int y = -reach; y <= reach; ++y)
+            for (int x = -reach; x <= reach; ++x)
+                if (const Int3 cell = centre + Int3{x, y, z};
+                    x * x + y * y + z * z <= reach * reach && world.Get(cell) != Voxels::VoxelType::Air)
+                    barrierCells.push_back(cell);
+    breachAt = std::max(1, Ceil(static_cast<float>(barrierCells.size()) * breachedFraction));
+}
+
+void ScanTarget::Update()
+{
+    if (barrierCells.empty() || Time::Now() < nextBarrierCheck || !barrier || !barrier->IsInitialized())
+        return;
+    nextBarrierCheck = Time::Now() + 0.5f;
+    const auto gone = std::count_if(barrierCells.begin(), barrierCells.end(),
+                                    [&](Int3 cell) { return barrier->Get(cell) == Voxels::VoxelType::Air; });
+    if (gone >= breachAt)
+        SetEnabled(false);
+}
+
+} // namespace Korvane::Gameplay

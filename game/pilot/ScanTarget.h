@@ -1,0 +1,47 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Math.h"
+#include "game/common/Korvane.h"
+
+#include <string>
+#include <vector>
+
+namespace Korvane::Voxels {
+class VoxelWorld;
+}
+
+namespace Korvane::Gameplay {
+
+enum class ScanKind { WeakWall, Vault, Enemy, Objective, Exit };
+
+/// Marks a point of interest with a kind and a label. The scanner reveals it, the cockpit draws it.
+class ScanTarget : public Component {
+public:
+    static std::vector<Ref<ScanTarget>> All; ///< the enabled ones; entries may have gone
+
+    ScanKind kind = ScanKind::WeakWall;
+    std::string label;
+    Vec3 offset{0};
+    float RevealedAt = -100;
+
+    /// A marker on an object of its own.
+    static ScanTarget& Create(SceneObject& parent, Vec3 position, ScanKind kind, const std::string& label);
+    static ScanTarget& Attach(SceneObject& host, ScanKind kind, const std::string& label, Vec3 localOffset);
+
+    Vec3 Position() const;
+    /// Remembers the wall's solid cells round the marker, which goes out once that share of them is destroyed.
+    void WatchBarrier(Voxels::VoxelWorld& world, float radius, float breachedFraction);
+
+protected:
+    void Enabled() override;
+    void Disabled() override;
+    void Update() override;
+
+private:
+    Ref<Voxels::VoxelWorld> barrier;
+    std::vector<Int3> barrierCells;
+    int breachAt = 0;
+    float nextBarrierCheck = 0;
+};
+
+} // namespace Korvane::Gameplay

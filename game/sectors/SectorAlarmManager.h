@@ -1,0 +1,55 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Math.h"
+#include "game/common/Korvane.h"
+#include "game/sectors/SectorManager.h"
+
+#include <vector>
+
+namespace Engine {
+class Light;
+}
+
+namespace Korvane::Sandbox {
+
+/// Turns a drone's alarm into alert zones: red pulsing light, warned drones, and calm again once nobody is left.
+class SectorAlarmManager : public Component {
+public:
+    static constexpr int MaxZones = 16; ///< as many as the shaders' arrays hold
+    static constexpr float LeastAlertSeconds = 3;
+    static constexpr Color AlarmRed{1, 0.1f, 0.08f, 1};
+
+    /// True when it made a new zone.
+    static bool RaiseAlarm(Vec3 originPos, Vec3 threatPos);
+    static bool IsPositionAlerted(Vec3 pos);
+    static bool IsSectorAlerted(const SectorManager::Sector* sector);
+    static bool AnyAlerted();
+    static void ResetStatics();
+
+protected:
+    void Enabled() override;
+    void Disabled() override;
+    void Update() override;
+
+private:
+    struct AlertZoneEntry {
+        const SectorManager::Sector* sector = nullptr; ///< none for a box made without sectors
+        Bounds bounds;
+        float raisedAt = 0;
+        std::vector<Ref<Light>> lights;
+    };
+
+    bool TriggerAlarm(Vec3 originPos, Vec3 threatPos);
+    bool RaiseSectors(SectorManager& manager, Vec3 originPos);
+    AlertZoneEntry* AddZone(const SectorManager::Sector* sector, const Bounds& bounds);
+    void TrackLight(AlertZoneEntry& entry, Light& light);
+    void WarnDrones(Vec3 threatPos) const;
+    void Pulse();
+    void LiftQuietZones();
+    void UploadShaderZones() const;
+
+    std::vector<AlertZoneEntry> zones; ///< oldest first
+    float nextClearCheck = 0;
+};
+
+} // namespace Korvane::Sandbox
