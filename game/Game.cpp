@@ -3,12 +3,14 @@
 #include "engine/core/Hooks.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/audio/ProceduralAudio.h"
-#include "game/cockpit/NavRadar.h"
+#include "game/cockpit/TouchControls.h"
+#include "game/common/Focus.h"
 #include "game/common/Korvane.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/common/Notices.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
-#include "game/controls/TouchControls.h"
+#include "game/enemies/EnemyBolt.h"
 #include "game/fx/DroneDeathFx.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/fx/WhiteHot.h"
@@ -46,12 +48,14 @@ void Register()
     Hooks::AtLoad(0, Gameplay::ProceduralAudio::ResetStatics);
     Hooks::AtLoad(0, Facility::FacilityEmergency::ResetStatics);
     Hooks::AtLoad(0, Gameplay::CampaignRunState::ResetStatics);
-    Hooks::AtLoad(0, Gameplay::NavRadar::ResetStatics);
+    Hooks::AtLoad(0, Focus::Reset);
+    Hooks::AtLoad(0, Notices::Reset);
     Hooks::AtLoad(0, Sandbox::SandboxBootstrap::ResetStatics);
     Hooks::AtLoad(0, Sandbox::SectorAlarmManager::ResetStatics);
     Hooks::AtLoad(0, Sandbox::TrailBeacon::ResetStatics);
     Hooks::AtLoad(0, Weapons::BoltProjectile::ResetStatics);
     Hooks::AtLoad(0, Weapons::GuidedMissileView::ResetStatics);
+    Gameplay::CampaignRunState::Respawning.Add(Gameplay::EnemyBolt::ClearAll);
     Controls::PadRumble::StopOnQuit();
     Levels::RegisterScenes();
 }

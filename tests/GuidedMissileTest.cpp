@@ -1,9 +1,10 @@
 #include "engine/core/Time.h"
 #include "engine/physics/Queries.h"
+#include "game/common/Eye.h"
+#include "game/common/Focus.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/levels/Craft.h"
-#include "game/net/NetView.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/weapons/GuidedMissileView.h"
 #include "game/weapons/MissileProjectile.h"
@@ -52,7 +53,7 @@ protected:
     {
         EXPECT_FALSE(GuidedMissileView::Flying());
         EXPECT_EQ(cockpit.mask, CockpitSees);
-        EXPECT_EQ(GuidedMissileView::ViewCamera(), &cockpit);
+        EXPECT_EQ(Korvane::Eye::Now(), &cockpit);
         EXPECT_EQ(GuidedMissileView::TimeLeft(), 0);
     }
 };
@@ -64,7 +65,7 @@ TEST_F(GuidedMissile, ShowsItsNoseAndFollowsTheMouse)
     EXPECT_EQ(cockpit.mask, 0);
     EXPECT_FALSE(ship.controlsEnabled);
     play.Seconds(0.5f);
-    const Camera& view = *GuidedMissileView::ViewCamera();
+    const Camera& view = *Korvane::Eye::Now();
     EXPECT_EQ(view.mask, CockpitSees);
     EXPECT_NEAR(glm::distance(view.Pose().Position(), missile.Pose().Position()), 0.15f, 1e-3f);
     EXPECT_NEAR(GuidedMissileView::TimeLeft(), 1 - 0.5f / 8, 0.01f);
@@ -96,10 +97,10 @@ TEST_F(GuidedMissile, ATriggerSetsItOffButNotTheOneThatLaunchedIt)
 TEST_F(GuidedMissile, AMenuKeepsItsClicksToItself)
 {
     play.Seconds(0.3f);
-    Net::NetView::MenuOpen = true;
+    Korvane::Focus::Take(Korvane::Focus::MatchMenu, true);
     Input::MoveMouse({100, 0});
     Click();
-    Net::NetView::MenuOpen = false;
+    Korvane::Focus::Take(Korvane::Focus::MatchMenu, false);
     EXPECT_TRUE(GuidedMissileView::Flying());
     EXPECT_EQ(missile.Direction(), Forward);
 }
@@ -113,7 +114,7 @@ TEST_F(GuidedMissile, TheViewEndsWithTheMissileOrAnotherOne)
     Launch();
     play.Frames(2);
     EXPECT_EQ(FindAll<GuidedMissileView>().size(), 1u);
-    EXPECT_EQ(GuidedMissileView::ViewCamera()->mask, CockpitSees);
+    EXPECT_EQ(Korvane::Eye::Now()->mask, CockpitSees);
 }
 
 TEST_F(GuidedMissile, OnlyAHitOnTheHullEndsTheView)

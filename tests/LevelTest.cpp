@@ -5,8 +5,9 @@
 #include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/MissionController.h"
-#include "game/cockpit/SignalLost.h"
+#include "game/campaign/SignalLost.h"
 #include "game/collapse/ReactorCore.h"
+#include "game/common/Focus.h"
 #include "game/common/Korvane.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/monuments/CampaignHubBuilder.h"
@@ -150,11 +151,11 @@ TEST(Level, ALostPilotComesBackAtTheCheckpointInAFreshDrone)
     EXPECT_EQ(CampaignRunState::Instance()->LastBanner, "QUICK SAVE (F5)");
     const Vec3 saved = CampaignRunState::Instance()->checkpointPos;
     level.Kill();
-    EXPECT_FALSE(SandboxBootstrap::EndScreenReady);
+    EXPECT_FALSE(Korvane::Focus::endScreenReady);
     level.PressA(); // too early
     EXPECT_TRUE(level.Pilot().Dead());
     level.play.Seconds(1);
-    EXPECT_TRUE(SandboxBootstrap::EndScreenReady);
+    EXPECT_TRUE(Korvane::Focus::endScreenReady);
     level.PressA();
     level.play.Frames(3);
     EXPECT_EQ(level.Pilot().Hull, 270);
@@ -298,9 +299,9 @@ TEST_F(Mission, EndsWithTheTimeAndHoldsThePadBackWhileThePictureBreaksUp)
     EXPECT_EQ(mission.FailReason, "SIGNAL LOST");
     EXPECT_TRUE(level.Pilot().Dead());
     level.play.Seconds(2);
-    EXPECT_FALSE(SandboxBootstrap::EndScreenReady);
+    EXPECT_FALSE(Korvane::Focus::endScreenReady);
     level.play.Seconds(1.3f);
-    EXPECT_TRUE(SandboxBootstrap::EndScreenReady);
+    EXPECT_TRUE(Korvane::Focus::endScreenReady);
     level.Press(Key::F5);
     EXPECT_FALSE(level.Pilot().Dead());
     EXPECT_EQ(SignalLost::Current(), nullptr);

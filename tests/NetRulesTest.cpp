@@ -1,4 +1,4 @@
-#include "game/net/NetRules.h"
+#include "game/weapons/NetRules.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
 #include "engine/render/ShaderValues.h"
-#include "game/cockpit/NavRadar.h"
+#include "game/common/Notices.h"
 #include "game/common/Korvane.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/pilot/PlayerVitals.h"
@@ -152,8 +152,8 @@ TEST_F(Sectors, AnAlarmReddensTheSectorAndItsNeighboursAndLiftsOnceItIsQuiet)
     EXPECT_EQ(near.ShownColor().b, 1);
     EXPECT_EQ(near.ShownIntensity(), 4);
     EXPECT_EQ(ShaderGlobals().Float("_KvnAlertCount"), 0);
-    ASSERT_EQ(Korvane::Gameplay::NavRadar::Callouts().size(), 1u);
-    EXPECT_EQ(Korvane::Gameplay::NavRadar::Callouts()[0].label, "SECTOR CLEAR · ALERT LIFTED");
+    ASSERT_EQ(Korvane::Notices::Current().size(), 1u);
+    EXPECT_EQ(Korvane::Notices::Current()[0].label, "SECTOR CLEAR · ALERT LIFTED");
 }
 
 TEST_F(Sectors, AnAlarmFarFromAllOfThemMakesABoxOfItsOwn)

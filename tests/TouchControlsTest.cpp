@@ -1,10 +1,10 @@
-#include "game/controls/TouchControls.h"
+#include "game/cockpit/TouchControls.h"
 #include "engine/core/Settings.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Camera.h"
 #include "game/controls/Pad.h"
 #include "game/enemies/VoxelDroneAI.h"
-#include "game/net/NetView.h"
+#include "game/common/Focus.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -28,7 +28,7 @@ protected:
     void TearDown() override
     {
         TouchControls::OnPhone = false;
-        Net::NetView::MenuOpen = false;
+        Korvane::Focus::Take(Korvane::Focus::MatchMenu, false);
     }
     /// `fromLowerLeft` as the layout counts: upwards.
     PadState Finger(int64_t id, Vec2 fromLowerLeft, Phase phase)
@@ -109,11 +109,11 @@ TEST_F(Touch, AMenuTakesTheFingersOffTheCraft)
 {
     Finger(1, Stick + Vec2{0, 90}, Phase::Began);
     Finger(2, Fire, Phase::Began);
-    Net::NetView::MenuOpen = true;
+    Korvane::Focus::Take(Korvane::Focus::MatchMenu, true);
     EXPECT_EQ(Finger(2, Open, Phase::Moved).move, Vec2(0));
     EXPECT_FALSE(Pad::Touch);
     EXPECT_EQ(Pad::TouchLookDegrees, Vec2(0));
-    Net::NetView::MenuOpen = false;
+    Korvane::Focus::Take(Korvane::Focus::MatchMenu, false);
     play.Frame();
     EXPECT_EQ(Pad::State().held, PadButton::None) << "a finger from before the menu fires no shot";
 }

@@ -7,13 +7,13 @@
 #include "game/blast/ComputerCraterSparks.h"
 #include "game/blast/WeaponPalette.h"
 #include "game/collapse/CollapseBudget.h"
+#include "game/common/Eye.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/fx/WhiteHot.h"
 #include "game/net/NetGame.h"
-#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::Weapons {
 
@@ -25,7 +25,7 @@ using Voxels::VoxelWorld;
 
 int Blast::LodTier(Vec3 point)
 {
-    const Camera* eye = GuidedMissileView::ViewCamera();
+    const Camera* eye = Eye::Now();
     const float distance = eye ? glm::distance(eye->Pose().Position(), point) : 0;
     return distance > FarDistance ? 2 : distance > NearDistance ? 1 : 0;
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
-#include "game/common/Korvane.h"
+#include "game/common/Colors.h"
 
 #include <vector>
 
@@ -15,7 +15,7 @@ namespace Korvane::Gameplay {
 /// The green ring that ends an escape. It glows dimly until the mission activates it.
 class ExitPortal : public Component {
 public:
-    static constexpr Color Green{0.25f, 1, 0.45f, 1};
+    static constexpr Color Green = Colors::Safe;
 
     float radius = 1.5f;
     bool IsActive = false;

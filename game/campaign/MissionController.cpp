@@ -6,7 +6,7 @@
 #include "engine/render/Light.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/ExitPortal.h"
-#include "game/cockpit/SignalLost.h"
+#include "game/campaign/SignalLost.h"
 #include "game/collapse/ReactorCore.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
@@ -143,8 +143,11 @@ void MissionController::Finish(Phase phase, const std::string& reason)
     FailReason = reason;
     endTime = Time::Now();
     StopKlaxon();
-    if (phase == Phase::Complete)
+    if (phase == Phase::Complete) {
         RestoreAmbient();
+        if (vitals)
+            vitals->Spared = true;
+    }
     for (const auto& lamp : alarmLights) {
         if (!lamp)
             continue;

@@ -7,10 +7,13 @@
 #include "game/campaign/MissionController.h"
 #include "game/cockpit/NavRadar.h"
 #include "game/cockpit/SandboxHud.h"
+#include "game/common/Eye.h"
+#include "game/common/Focus.h"
+#include "game/common/LevelInfo.h"
+#include "game/common/Notices.h"
 #include "game/controls/Pad.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
-#include "game/levels/SandboxBootstrap.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/weapons/GuidedMissileView.h"
@@ -42,9 +45,8 @@ std::string LowerCase(std::string text)
 std::string RestartHint(const MissionController* mission, bool complete)
 {
     using Controls::Pad::Hint;
-    const auto* level = FindFirst<Sandbox::SandboxBootstrap>();
     const auto* run = CampaignRunState::Instance();
-    if (level && level->IsCampaign() && !complete)
+    if (LevelInfo::Current().isCampaign && !complete)
         return std::string(
             run && run->OutOfDrones()
                 ? Hint("R / Shift+F5  new campaign", "A  new campaign        Shift+F5  reset campaign   (keyboard)")
@@ -176,7 +178,7 @@ void CockpitHud::DrawWeapon(Weapons::LaserWeapon& gun)
                {.size = 15, .bold = true, .anchor = Anchor::TopRight, .color = Cyan});
 
     const auto* target = gun.LockTarget();
-    const Camera* eye = Weapons::GuidedMissileView::ViewCamera();
+    const Camera* eye = Eye::Now();
     const Vec3 seen = target && eye ? eye->ToScreen(target->Center()) : Vec3{-1};
     if (seen.z > 0)
         Gui::Edge({seen.x - 18, seen.y - 18, 36, 36}, Red, 2);
@@ -217,7 +219,7 @@ void CockpitHud::DrawEnd(const MissionController* mission)
         if (complete)
             Centred(top + 106, LowerCase(mission->ObjectiveName()) + " destroyed  ·  " + drones, 15, Cyan);
     }
-    if (Sandbox::SandboxBootstrap::EndScreenReady)
+    if (Focus::endScreenReady)
         Centred(top + 138, RestartHint(mission, complete), 15, Cyan);
 }
 
@@ -227,7 +229,7 @@ void CockpitHud::DrawMessages()
         if (const float left = BannerSeconds - (Time::Now() - run->LastBannerTime); left > 0 && left <= BannerSeconds)
             Centred(Gui::Height() * 0.22f, run->LastBanner, 18, Faded(run->LastBannerColor, std::min(left, 1.0f)));
     float y = Edge;
-    for (const auto& callout : NavRadar::Callouts()) {
+    for (const auto& callout : Notices::Current()) {
         Gui::Label({0, y, Gui::Width() - Edge, 20}, callout.label,
                    {.size = 13, .bold = true, .anchor = Anchor::TopRight, .color = callout.col});
         y += 20;

@@ -8,11 +8,6 @@ namespace Korvane::Gameplay {
 class WelcomeScreen : public Component {
 public:
     bool showOnStart = false;
-
-    /// While it is, the game stands still and nobody else reads input.
-    static bool IsOpen() { return false; }
-    /// The Escape key belongs to the menu.
-    static bool TakesEscape() { return false; }
 };
 
 } // namespace Korvane::Gameplay

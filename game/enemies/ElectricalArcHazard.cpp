@@ -1,14 +1,14 @@
 #include "game/enemies/ElectricalArcHazard.h"
 
 #include "game/audio/KorvaneAudio.h"
-#include "game/cockpit/NavRadar.h"
+#include "game/common/Notices.h"
 
 namespace Korvane::Gameplay {
 
 void ElectricalArcHazard::Spawn(Vec3 worldPos)
 {
     KorvaneAudio::PlayAt(SoundId::ArcHazard, worldPos);
-    NavRadar::NotifyDestroyed("CONDUIT ARC · HIGH VOLTAGE", {0.45f, 0.7f, 1, 1});
+    Notices::Post("CONDUIT ARC · HIGH VOLTAGE", {0.45f, 0.7f, 1, 1});
 }
 
 void ElectricalArcHazard::SpawnSeveredCableEndpoints(Vec3 endA, Vec3 endB, Vec3)

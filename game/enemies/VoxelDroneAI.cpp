@@ -137,6 +137,12 @@ void VoxelDroneAI::OnSectorAlarm(Vec3 threat)
         Alert(threat, false);
 }
 
+void VoxelDroneAI::SectorSleeps(SceneObject& level)
+{
+    if (state == State::Combat || state == State::Search)
+        Object().SetParent(&level);
+}
+
 int VoxelDroneAI::HearSound(Vec3 soundOrigin, float radius, Vec3 investigatePos)
 {
     int heard = 0;

@@ -3,13 +3,14 @@
 #include "engine/core/Event.h"
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
+#include "game/sectors/ISectorGuard.h"
 
 #include <vector>
 
 namespace Korvane::Gameplay {
 
 /// The brain of an enemy drone, on the object of its voxel body: hears, notices shots, knows where the threat was last.
-class VoxelDroneAI : public Component {
+class VoxelDroneAI : public Component, public Sandbox::ISectorGuard {
 public:
     enum class State { Patrol, Combat, Search, Dead };
 
@@ -25,10 +26,12 @@ public:
     bool puppet = false;      ///< moved by another machine of a match
 
     State Current() const { return state; }
-    Vec3 Center() const;
+    Vec3 Center() const override;
     bool HoldsFast(Vec3 threat) const;
     void Alert(Vec3 threat, bool callHelp);
-    void OnSectorAlarm(Vec3 threat);
+    bool HoldsAlarm() const override { return IsActive() && state != State::Dead; }
+    void OnSectorAlarm(Vec3 threat) override;
+    void SectorSleeps(SceneObject& level) override;
 
     /// A noise; returns how many drones heard it.
     static int HearSound(Vec3 soundOrigin, float radius, Vec3 investigatePos);

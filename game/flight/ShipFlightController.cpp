@@ -6,26 +6,16 @@
 #include "engine/input/Input.h"
 #include "engine/render/Camera.h"
 #include "game/audio/KorvaneAudio.h"
-#include "game/cockpit/NavRadar.h"
-#include "game/cockpit/WelcomeScreen.h"
+#include "game/common/Focus.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
 #include "game/flight/Attitude.h"
 #include "game/flight/FlareLauncher.h"
-#include "game/net/NetView.h"
 
 namespace Korvane::Flight {
 
 using namespace Controls;
-using Gameplay::WelcomeScreen;
-
-namespace {
-
-/// A menu has the keys and the mouse to itself.
-bool InMenu() { return WelcomeScreen::IsOpen() || Net::NetView::MenuOpen; }
-
-} // namespace
 
 void ShipFlightController::Created()
 {
@@ -41,7 +31,7 @@ void ShipFlightController::Created()
     Object().GetOrAdd<Audio::ShipEngineAudio>();
     // Before the fixed steps of the same frame, so that the view answers the hand at once.
     Input::AfterInput.Add(*this, [this] {
-        if (IsActive() && !InMenu())
+        if (IsActive() && !Focus::InMenu())
             ReadMouse();
     });
     App::FocusChanged.Add(*this, [](bool focused) {
@@ -70,12 +60,6 @@ Vec3 ShipFlightController::Velocity() const
     return body ? body->Velocity() : Zero;
 }
 
-bool ShipFlightController::MapOpen() const
-{
-    const auto* radar = cockpit ? cockpit->Get<Gameplay::NavRadar>() : nullptr;
-    return radar && radar->fullScreen;
-}
-
 void ShipFlightController::ResetPose(Vec3 position, Quat rotation)
 {
     orientation = rotation;
@@ -99,7 +83,7 @@ void ShipFlightController::SetCursorLocked(bool locked) { Input::LockCursor(lock
 
 void ShipFlightController::Update()
 {
-    if (InMenu())
+    if (Focus::InMenu())
         return PadRumble::Stop();
 
     if (controlsEnabled)
@@ -110,7 +94,7 @@ void ShipFlightController::Update()
     const auto pressed = [&](Key key) { return controlsEnabled && Input::Pressed(key); };
     if (pad.Pressed(PadButton::L3))
         padBoost = true;
-    if (pressed(Key::H) || (pad.Pressed(PadButton::Down) && !MapOpen()))
+    if (pressed(Key::H) || (pad.Pressed(PadButton::Down) && !Focus::Has(Focus::Map)))
         ToggleHeadlight();
     if (flares && (pressed(Key::F) || pad.Pressed(PadButton::R3)))
         flares->Launch(cockpit ? cockpit->Pose() : Pose(), Velocity());
@@ -124,7 +108,7 @@ void ShipFlightController::ReadMouse()
     constexpr float Response = 20; // a second
     if (captureMouse && Input::Pressed(MouseButton::Left) && !Input::IsCursorLocked())
         SetCursorLocked(true);
-    if (captureMouse && Input::Pressed(Key::Escape) && !WelcomeScreen::TakesEscape())
+    if (captureMouse && Input::Pressed(Key::Escape) && !Focus::takesEscape)
         SetCursorLocked(false);
 
     const bool steers = controlsEnabled && (Input::Held(MouseButton::Right) || (captureMouse && Input::IsCursorLocked()));

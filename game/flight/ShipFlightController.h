@@ -46,7 +46,6 @@ public:
     Vec3 Velocity() const;
     float Speed() const { return glm::length(Velocity()); }
     bool HeadlightOn() const { return headlight && headlight->IsEnabled(); }
-    bool MapOpen() const;
 
     Quat Orientation() const { return orientation; }
     void SetOrientation(Quat to) { orientation = to; }

@@ -2,12 +2,11 @@
 
 #include "engine/core/Time.h"
 #include "engine/input/Input.h"
-#include "game/cockpit/WelcomeScreen.h"
+#include "game/common/Focus.h"
 #include "game/controls/KeyAxis.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadMap.h"
 #include "game/flight/Attitude.h"
-#include "game/net/NetView.h"
 
 namespace Korvane::Flight {
 namespace {
@@ -42,7 +41,7 @@ ShipFlightController::Steering ShipFlightController::ReadSteering()
     PadState pad;
     if (!controlsEnabled)
         mouseAccum = Vec2{0};
-    if (controlsEnabled && !Net::NetView::MenuOpen && !Gameplay::WelcomeScreen::IsOpen()) {
+    if (controlsEnabled && !Focus::InMenu()) {
         pad = Pad::State();
         steering.thrust = {KeyAxis(Key::D, Key::A), KeyAxis(Key::E, Key::Q), KeyAxis(Key::W, Key::S)};
         const float pitch = KeyAxis(Key::Numpad8, Key::Numpad2);

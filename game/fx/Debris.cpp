@@ -5,9 +5,9 @@
 #include "engine/physics/CubeBody.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/common/Eye.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/voxels/FragmentGlowFade.h"
-#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::FX {
 
@@ -67,7 +67,7 @@ void Debris::Update()
 float Debris::ShareShown() const
 {
     constexpr float Gone = 0.4f, Whole = 1.6f; // metres from the eye
-    const Camera* eye = Weapons::GuidedMissileView::ViewCamera();
+    const Camera* eye = Eye::Now();
     return eye ? Clamp01((glm::distance(eye->Pose().Position(), Pose().Position()) - Gone) / (Whole - Gone)) : 1;
 }
 

@@ -6,14 +6,12 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/common/Eye.h"
 #include "game/fx/Debris.h"
 #include "game/power/PowerFluctuations.h"
 #include "game/voxels/FragmentGlowFade.h"
-#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::FX {
-
-using Weapons::GuidedMissileView;
 
 namespace {
 
@@ -47,7 +45,7 @@ void DroneDeathFx::Compose(Vec3 at, float bodyRadius, Quat hull)
     centre = at;
     size = bodyRadius * SizeOfRadius;
     grow = size / ApprovedSize;
-    if (const Camera* eye = GuidedMissileView::ViewCamera()) {
+    if (const Camera* eye = Eye::Now()) {
         const float reach = std::max(1.0f, grow);
         near = Clamp01((glm::distance(eye->Pose().Position(), at) / reach - BlindedWithin) / (SafeFrom - BlindedWithin));
     }
@@ -83,7 +81,7 @@ void DroneDeathFx::Step(float time)
         for (const Held& piece : held)
             piece.body->ResetPose(piece.at + off, piece.body->Rotation());
     }
-    const Camera* eye = GuidedMissileView::ViewCamera();
+    const Camera* eye = Eye::Now();
     for (BlastBoard& board : boards)
         board.Step(time, eye);
     Shine(time);

@@ -3,12 +3,10 @@
 #include "engine/core/SceneObject.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
+#include "game/common/Eye.h"
 #include "game/fx/FxSystem.h"
-#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::FX {
-
-using Weapons::GuidedMissileView;
 
 namespace {
 
@@ -144,7 +142,7 @@ void DroneDeathFx::ComposePop()
 void DroneDeathFx::ComposeChain(Quat hull, float radius)
 {
     const float s = size, blast = BlastAt();
-    const Camera* eye = GuidedMissileView::ViewCamera();
+    const Camera* eye = Eye::Now();
     const Quat seen = eye ? eye->Pose().Rotation() : hull;
     const Vec3 right = seen * Right, up = seen * Up;
     const Vec3 sides[] = {Normalised(-right - 0.15f * up), Normalised(right + 0.6f * up), Normalised(0.25f * right - up)};
@@ -200,7 +198,7 @@ void DroneDeathFx::ComposeCollapse()
                    .power = [](float u) { return 5 * Square(1 - u); }});
 
     // The ring lies flat, but leans toward the eye, which would else see a line.
-    const Camera* eye = GuidedMissileView::ViewCamera();
+    const Camera* eye = Eye::Now();
     const Vec3 toEye = eye ? Normalised(eye->Pose().Position() - centre) : Back;
     const Vec3 across = glm::slerp(NoTurn, FromTo(Up, toEye), 0.3f) * Up;
     At(blast, [=, this] {

@@ -5,8 +5,8 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/common/Eye.h"
 #include "game/fx/KorvaneMaterials.h"
-#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::FX {
 
@@ -52,7 +52,7 @@ void FlashPopFx::LateUpdate()
     age += Time::Delta();
     if (age >= GlowTime)
         return Object().Destroy();
-    if (const Camera* eye = Weapons::GuidedMissileView::ViewCamera())
+    if (const Camera* eye = Eye::Now())
         Pose().SetRotation(LookRotation(Pose().Position() - eye->Pose().Position(), eye->Pose().Up()));
 
     const float in = std::min(age / PopIn, 1.0f), out = std::max(age - PopIn, 0.0f) / PopOut;

@@ -3,8 +3,8 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
+#include "game/common/Eye.h"
 #include "game/fx/FxSystem.h"
-#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::FX {
 
@@ -64,7 +64,7 @@ void VaultBlast::Update()
 
 void VaultBlast::Step(float time)
 {
-    const Camera* eye = Weapons::GuidedMissileView::ViewCamera();
+    const Camera* eye = Eye::Now();
     for (BlastBoard& board : boards) {
         board.MoveTo(Pose().Position()); // what breaks may carry it along
         board.Step(time, eye);

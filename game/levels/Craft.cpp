@@ -10,6 +10,7 @@
 #include "game/debugtools/FlyCamera.h"
 #include "game/flight/FlareLauncher.h"
 #include "game/flight/ShipFlightController.h"
+#include "game/pilot/PilotTarget.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/weapons/LaserWeapon.h"
 
@@ -65,7 +66,9 @@ SceneObject& PlaceCraft(Vec3 position, Quat rotation, bool openSky)
     cockpit.Add<Weapons::LaserWeapon>();
     cockpit.Add<Gameplay::CockpitHud>();
 
-    craft.Add<Gameplay::PlayerVitals>();
+    auto& target = craft.Add<Gameplay::PilotTarget>();
+    target.vitals = craft.Add<Gameplay::PlayerVitals>();
+    target.body = body;
     craft.Add<Gameplay::ScannerPing>();
     return craft;
 }

@@ -11,6 +11,7 @@
 #include "game/caves/TunnelBuilder.h"
 #include "game/cockpit/WelcomeScreen.h"
 #include "game/collapse/LevelScars.h"
+#include "game/common/LevelInfo.h"
 #include "game/debugtools/FlyCamera.h"
 #include "game/enemies/JuggernautDirector.h"
 #include "game/enemies/UlmecEnemyFactory.h"
@@ -82,6 +83,7 @@ const std::string& SandboxBootstrap::SceneName() { return Scenes::Active(); }
 
 void SandboxBootstrap::Started()
 {
+    LevelInfo::Current() = {.isCampaign = IsCampaign()};
     EnterLevel();
     if (IsCampaign())
         Object().Add<WelcomeScreen>().showOnStart = layout == Layout::CampaignHub;

@@ -49,8 +49,6 @@ public:
     static SceneObject* FindPlayer(); ///< the craft, else the main camera, else none
     void MovePlayer(Vec3 pos, Quat rot);
 
-    /// The end of the level may be dismissed in this frame.
-    static bool EndScreenReady;
     static bool PadAgainAllowed(float overlayAge, bool signalLost, float lostAge);
     void RestartLevel(int newSeed, bool isMission);
     void ResetPlayerSystems();

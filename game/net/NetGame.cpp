@@ -1,7 +1,4 @@
 #include "game/net/NetGame.h"
-#include "game/net/NetRules.h"
-#include "game/pilot/Arsenal.h"
-#include "game/weapons/WeaponProfiles.h"
 
 namespace Korvane::Net {
 
@@ -20,19 +17,5 @@ void NetGame::HitPilot(RemotePilot*, HitKind, float, Vec3) {}
 void NetGame::Sweep(Vec3, Vec3, float, float, HitKind) {}
 void NetGame::Splash(Vec3, Vec3, float, float, HitKind, const RemotePilot*) {}
 void NetGame::ArcPilots(Vec3, Vec3) {}
-
-float NetRules::Damage(HitKind kind)
-{
-    static constexpr float ByKind[] = {0, 90, 60, 200, 90, 4, 6}; // missile, blast, mega, rail, cutter, arc
-    return kind == HitKind::Bolt ? BoltDamage(1, false) : ByKind[static_cast<int>(kind)];
-}
-
-float NetRules::BoltDamage(int plasmaLevel, bool quad)
-{
-    plasmaLevel = std::clamp(plasmaLevel, 1, Weapons::Arsenal::MaxPlasma);
-    const float interval = Weapons::PlasmaOfLevel(plasmaLevel, Weapons::FirstPlasma()).fireInterval;
-    const float bolt = 110 * (0.9f + 0.1f * plasmaLevel) * interval;
-    return quad ? bolt * 1.25f * 0.9f / 4 : bolt;
-}
 
 } // namespace Korvane::Net

@@ -5,10 +5,9 @@
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
-#include "game/campaign/ExitPortal.h"
-#include "game/enemies/EnemyBolt.h"
+#include "game/common/Colors.h"
+#include "game/pilot/IArmament.h"
 #include "game/pilot/PlayerVitals.h"
-#include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Gameplay {
 namespace {
@@ -83,7 +82,7 @@ void CampaignRunState::ChartNextPlanet()
     pendingSpawnId = "from_victory";
     hasCheckpoint = false;
     checkpointScene.clear();
-    Notify("ORBITAL DROP COMPLETE · UNCHARTED PLANET " + PlanetTag(), ExitPortal::Green);
+    Notify("ORBITAL DROP COMPLETE · UNCHARTED PLANET " + PlanetTag(), Colors::Safe);
 }
 
 void CampaignRunState::ResetAll()
@@ -126,9 +125,9 @@ void CampaignRunState::SnapshotFromPlayer(SceneObject* player)
         hullHits.clear();
         std::ranges::copy_if(vitals->Hits, std::back_inserter(hullHits), &HitMark::hull);
     }
-    if (const auto* weapon = player->GetInChildren<Weapons::LaserWeapon>(true)) {
-        missiles = weapon->Missiles;
-        weaponMode = static_cast<int>(weapon->mode);
+    if (const auto* weapon = player->GetInChildren<IArmament>(true)) {
+        missiles = weapon->MissileCount();
+        weaponMode = weapon->ModeNumber();
     }
     hasVitalsSnapshot = true;
 }
@@ -141,7 +140,7 @@ void CampaignRunState::ApplyToPlayer(SceneObject* player)
         vitals->SetVitals(hull, shield);
         vitals->Hits = hullHits;
     }
-    if (auto* weapon = player->GetInChildren<Weapons::LaserWeapon>(true))
+    if (auto* weapon = player->GetInChildren<IArmament>(true))
         weapon->SetMissilesAndMode(missiles, weaponMode);
 }
 
@@ -171,9 +170,9 @@ void CampaignRunState::RespawnAtCheckpoint()
     shield = 100;
     hasVitalsSnapshot = true;
     pendingSpawnId = "__checkpoint__";
-    Notify(fmt::format("FRESH DRONE DEPLOYED · {}/{} ON DROPSHIP", DronesRemaining(), TotalDropshipDrones), ExitPortal::Green);
+    Notify(fmt::format("FRESH DRONE DEPLOYED · {}/{} ON DROPSHIP", DronesRemaining(), TotalDropshipDrones), Colors::Safe);
     KorvaneAudio::StopAll();
-    EnemyBolt::ClearAll();
+    Respawning();
     Scenes::Load(checkpointScene.empty() ? Scenes::Active() : checkpointScene);
 }
 

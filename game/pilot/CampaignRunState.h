@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Component.h"
+#include "engine/core/Event.h"
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 #include "game/pilot/Arsenal.h"
@@ -39,6 +40,8 @@ public:
     std::string LastBanner;
     Color LastBannerColor{1};
     float LastBannerTime = -100;
+
+    inline static Event<> Respawning; ///< the level is left after a death: what still flies there must go
 
     static CampaignRunState* Instance();
     static CampaignRunState& Ensure();

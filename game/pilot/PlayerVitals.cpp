@@ -3,13 +3,11 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
-#include "game/campaign/MissionController.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/flight/ShipTrail.h"
 #include "game/fx/FxSystem.h"
 #include "game/pilot/CampaignRunState.h"
-#include "game/weapons/GuidedMissileView.h"
-#include "game/weapons/LaserWeapon.h"
+#include "game/pilot/IArmament.h"
 
 namespace Korvane::Gameplay {
 namespace {
@@ -26,7 +24,6 @@ void PlayerVitals::Created()
 
 void PlayerVitals::ResetVitals()
 {
-    Weapons::GuidedMissileView::Abort();
     Hits.clear();
     SetVitals(hullCapacity, maxShield);
 }
@@ -37,14 +34,14 @@ void PlayerVitals::SetVitals(float hull, float shield)
     Shield = std::clamp(shield, 0.0f, maxShield);
     LastHitTime = -100;
     DeathTime = -1;
+    Spared = false;
     SetAlive(true);
     Revived();
 }
 
 void PlayerVitals::TakeDamage(float amount, Vec3 from)
 {
-    const auto* mission = MissionController::Current();
-    if (!(amount > 0) || Dead() || (mission && mission->CurrentPhase == MissionController::Phase::Complete))
+    if (!(amount > 0) || Dead() || Spared)
         return;
     const float absorbed = std::min(Shield, amount), rest = amount - absorbed;
     Shield -= absorbed;
@@ -53,7 +50,7 @@ void PlayerVitals::TakeDamage(float amount, Vec3 from)
     LastHitFrom = from;
     LastHitHull = rest > 0;
     if (LastHitHull)
-        Weapons::GuidedMissileView::Abort(); // back to what needs the pilot
+        HullHit();
     Mark(from, LastHitHull);
     Shake(LastHitHull ? 0.7f : 0.3f);
     KorvaneAudio::Play2D(LastHitHull ? SoundId::HullHit : SoundId::ShieldHit);
@@ -114,8 +111,8 @@ void PlayerVitals::SetAlive(bool alive)
 {
     if (auto* craft = Object().Get<Flight::ShipFlightController>())
         craft->controlsEnabled = alive;
-    for (auto* weapon : Object().AllInChildren<Weapons::LaserWeapon>(true))
-        weapon->SetEnabled(alive);
+    for (auto* weapon : Object().AllInChildren<IArmament>(true))
+        weapon->Arm(alive);
 }
 
 } // namespace Korvane::Gameplay

@@ -27,7 +27,8 @@ public:
     Vec3 LastHitFrom{0};
     std::vector<HitMark> Hits;
     float DeathTime = -1; ///< unscaled; below 0 while alive
-    Event<> Died, Revived;
+    bool Spared = false;   ///< the level is won: nothing hurts any more in this life
+    Event<> HullHit, Died, Revived;
 
     bool Dead() const { return Hull <= 0; }
     void TakeDamage(float amount, Vec3 from);

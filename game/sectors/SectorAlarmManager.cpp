@@ -5,18 +5,14 @@
 #include "engine/render/Light.h"
 #include "engine/render/ShaderValues.h"
 #include "game/audio/KorvaneAudio.h"
-#include "game/cockpit/NavRadar.h"
-#include "game/enemies/UlmecSpawnerBeacon.h"
-#include "game/enemies/VoxelDroneAI.h"
+#include "game/common/Notices.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/power/FacilityLight.h"
+#include "game/sectors/ISectorGuard.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Sandbox {
 namespace {
-
-using Gameplay::UlmecSpawnerBeacon;
-using Gameplay::VoxelDroneAI;
 
 constexpr float NearestSectorWithin = 24;
 constexpr Vec3 NeighbourReach{11, 5, 11}; // sectors whose boxes lie this near take part
@@ -28,20 +24,11 @@ constexpr std::string_view AlarmMark = "sector alarm"; // under this name a zone
 
 Ref<SectorAlarmManager> instance;
 
-bool IsAlive(const VoxelDroneAI* drone) { return drone && drone->IsActive() && drone->Current() != VoxelDroneAI::State::Dead; }
-
 /// Someone is left who keeps the alarm up.
 bool IsHeld(const Bounds& zone)
 {
-    for (const auto& drone : VoxelDroneAI::Active)
-        if (IsAlive(drone.Get()) && zone.Contains(drone->Center()))
-            return true;
-    for (const auto& beacon : UlmecSpawnerBeacon::All)
-        if (beacon &&
-            (beacon->Current() == UlmecSpawnerBeacon::State::Idle || beacon->Current() == UlmecSpawnerBeacon::State::Active) &&
-            zone.Contains(beacon->Pose().Position()))
-            return true;
-    return false;
+    return std::ranges::any_of(FindAll<ISectorGuard>(),
+                               [&](const ISectorGuard* guard) { return guard->HoldsAlarm() && zone.Contains(guard->Center()); });
 }
 
 } // namespace
@@ -151,17 +138,16 @@ void SectorAlarmManager::TrackLight(AlertZoneEntry& entry, Light& light)
         if (std::find(zone.lights.begin(), zone.lights.end(), &light) != zone.lights.end())
             return;
     const SceneObject& object = light.Object();
-    if (object.Name() != "Prop Glow" && !object.GetInParents<UlmecSpawnerBeacon>() &&
-        !object.GetInParents<Gameplay::PlayerVitals>())
+    const auto* guard = object.GetInParents<ISectorGuard>();
+    if (object.Name() != "Prop Glow" && !(guard && guard->KeepsItsLamps()) && !object.GetInParents<Gameplay::PlayerVitals>())
         entry.lights.push_back(light);
 }
 
 void SectorAlarmManager::WarnDrones(Vec3 threatPos) const
 {
-    const auto drones = VoxelDroneAI::Active; // a copy: a warned drone may change the list
-    for (const auto& drone : drones)
-        if (IsAlive(drone.Get()) && IsPositionAlerted(drone->Center()))
-            drone->OnSectorAlarm(threatPos);
+    for (ISectorGuard* guard : FindAll<ISectorGuard>())
+        if (guard->HoldsAlarm() && IsPositionAlerted(guard->Center()))
+            guard->OnSectorAlarm(threatPos);
 }
 
 void SectorAlarmManager::UploadShaderZones() const
@@ -213,7 +199,7 @@ void SectorAlarmManager::LiftQuietZones()
     if (lifted == 0)
         return;
     UploadShaderZones();
-    Gameplay::NavRadar::NotifyDestroyed("SECTOR CLEAR · ALERT LIFTED", CalmColor);
+    Notices::Post("SECTOR CLEAR · ALERT LIFTED", CalmColor);
 }
 
 } // namespace Korvane::Sandbox

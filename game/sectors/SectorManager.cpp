@@ -4,15 +4,13 @@
 #include "engine/core/Time.h"
 #include "engine/render/Camera.h"
 #include "engine/render/CellRenderer.h"
-#include "game/enemies/VoxelDroneAI.h"
+#include "game/common/Eye.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/sectors/ISectorGuard.h"
 #include "game/voxels/VoxelWorld.h"
-#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::Sandbox {
 namespace {
-
-using Gameplay::VoxelDroneAI;
 
 float Square(float x) { return x * x; }
 
@@ -56,9 +54,8 @@ void SectorManager::SetAwake(Sector& sector, bool on)
     if (!content || (sector.awake == on && content->IsSwitchedOn() == on))
         return;
     if (!on)
-        for (VoxelDroneAI* drone : content->AllInChildren<VoxelDroneAI>())
-            if (drone->Current() == VoxelDroneAI::State::Combat || drone->Current() == VoxelDroneAI::State::Search)
-                drone->Object().SetParent(&Object()); // whoever hunts the pilot hunts on
+        for (ISectorGuard* guard : content->AllInChildren<ISectorGuard>())
+            guard->SectorSleeps(Object());
     sector.awake = on;
     content->SetActive(on);
     if (sector.culledWorld)
@@ -103,8 +100,8 @@ void SectorManager::Update()
         viewers.push_back(pilot->Pose().Position());
     else
         return;
-    if (Weapons::GuidedMissileView::Flying())
-        viewers.push_back(Weapons::GuidedMissileView::ViewCamera()->Pose().Position());
+    if (Eye::guest)
+        viewers.push_back(Eye::guest->Pose().Position());
     for (const auto& viewer : ExtraViewers)
         if (viewer)
             viewers.push_back(viewer->Pose().Position());

@@ -7,7 +7,7 @@
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/BeamVisual.h"
 #include "game/fx/FxSystem.h"
-#include "game/net/NetRules.h"
+#include "game/weapons/NetRules.h"
 #include "game/net/RemotePilot.h"
 #include "game/power/FacilityEmergency.h"
 #include "game/weapons/IShotReceiver.h"

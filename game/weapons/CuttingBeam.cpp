@@ -10,7 +10,7 @@
 #include "game/common/KorvaneLayers.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/net/NetGame.h"
-#include "game/net/NetRules.h"
+#include "game/weapons/NetRules.h"
 
 namespace Korvane::Weapons {
 

@@ -3,13 +3,13 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/input/Input.h"
-#include "game/cockpit/WelcomeScreen.h"
+#include "game/common/Eye.h"
+#include "game/common/Focus.h"
 #include "game/controls/KeyAxis.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadMap.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/net/NetGame.h"
-#include "game/net/NetView.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/weapons/MissileProjectile.h"
 
@@ -26,7 +26,12 @@ void GuidedMissileView::Begin(MissileProjectile& missile, Camera& cockpit)
     view.cockpit = cockpit;
     view.ship = cockpit.Object().GetInParents<Flight::ShipFlightController>();
     view.vitals = cockpit.Object().GetInParents<Gameplay::PlayerVitals>();
+    if (view.vitals) { // back to what needs the pilot
+        view.vitals->HullHit.Add(view, Abort);
+        view.vitals->Revived.Add(view, Abort);
+    }
     view.cam = view.MakeCamera();
+    Eye::guest = view.cam;
     view.cockpitMask = std::exchange(cockpit.mask, 0);
     view.aim = LookRotation(missile.Direction(), cockpit.Pose().Up());
     view.startedAt = Time::Now();
@@ -52,6 +57,7 @@ Camera& GuidedMissileView::MakeCamera()
 void GuidedMissileView::Abort()
 {
     const Ref<GuidedMissileView> view = std::exchange(current, nullptr);
+    Eye::guest = nullptr;
     if (!view)
         return;
     if (view->missile)
@@ -65,8 +71,6 @@ void GuidedMissileView::Abort()
 }
 
 float GuidedMissileView::TimeLeft() { return current && current->missile ? current->missile->LifeFraction() : 0; }
-
-Camera* GuidedMissileView::ViewCamera() { return current ? current->cam.Get() : Camera::Main(); }
 
 bool GuidedMissileView::Lost() const { return !missile || !missile->Active(); }
 
@@ -84,7 +88,7 @@ void GuidedMissileView::Update()
         return;
     if (Lost())
         return Abort();
-    const bool inMenu = Gameplay::WelcomeScreen::IsOpen() || Net::NetView::MenuOpen;
+    const bool inMenu = Focus::InMenu();
     const Vec2 turn = inMenu ? Vec2{0} : ReadTurn();
     aim = glm::normalize(aim * AngleAxis(turn.x, Up) * AngleAxis(turn.y, Right));
     missile->SteerTo(aim * Forward);

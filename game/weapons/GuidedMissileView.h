@@ -23,8 +23,6 @@ public:
     static void Abort(); ///< back into the cockpit; the missile flies straight on
     static bool Flying() { return static_cast<bool>(current); }
     static float TimeLeft(); ///< 1..0 of the missile's fuel; 0 without one
-    /// What the pilot looks through: the missile's camera while one is steered, else the main one.
-    static Camera* ViewCamera();
 
     static void ResetStatics() { current = nullptr; }
 

@@ -5,12 +5,10 @@
 #include "engine/input/Input.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/WeaponPalette.h"
-#include "game/cockpit/NavRadar.h"
-#include "game/cockpit/WelcomeScreen.h"
+#include "game/common/Focus.h"
 #include "game/controls/Pad.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/net/NetGame.h"
-#include "game/net/NetView.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/weapons/ArcCaster.h"
 #include "game/weapons/BoltProjectile.h"
@@ -22,7 +20,6 @@
 namespace Korvane::Weapons {
 
 using namespace Controls;
-using Gameplay::WelcomeScreen;
 
 // ---- From its making to its end -------------------------------------------------------------------------------------
 
@@ -42,7 +39,6 @@ void LaserWeapon::Created()
 void LaserWeapon::Started()
 {
     ship = Object().GetInParents<Flight::ShipFlightController>();
-    map = Object().Get<Gameplay::NavRadar>();
     Missiles = startMissiles;
     for (int level = 1; level <= Weapons::Arsenal::MaxPlasma; ++level) {
         BoltProfile bolt = PlasmaOfLevel(level, heavyBolt);
@@ -85,11 +81,11 @@ void LaserWeapon::ResetState()
     Missiles = startMissiles;
 }
 
-void LaserWeapon::SetMissilesAndMode(int count, int modeValue)
+void LaserWeapon::SetMissilesAndMode(int count, int modeNumber)
 {
     Missiles = std::max(count, 0);
-    if (modeValue >= static_cast<int>(Mode::PlasmaBlast) && modeValue <= static_cast<int>(Mode::Missiles))
-        mode = static_cast<Mode>(modeValue);
+    if (modeNumber >= static_cast<int>(Mode::PlasmaBlast) && modeNumber <= static_cast<int>(Mode::Missiles))
+        mode = static_cast<Mode>(modeNumber);
 }
 
 Weapons::Arsenal& LaserWeapon::Arsenal()
@@ -102,9 +98,9 @@ Weapons::Arsenal& LaserWeapon::Arsenal()
 
 void LaserWeapon::Update()
 {
-    if (WelcomeScreen::IsOpen() || Time::Delta() <= 0)
+    if (Time::Delta() <= 0)
         return;
-    if (Net::NetView::MenuOpen)
+    if (Focus::InMenu())
         return HoldFire();
     ReadSelection();
     ReadTriggers();
@@ -158,7 +154,7 @@ void LaserWeapon::RechargeMissiles()
 void LaserWeapon::ReadSelection()
 {
     const PadState pad = Pad::State();
-    const bool mapOpen = map && map->fullScreen, steering = GuidedMissileView::Flying();
+    const bool mapOpen = Focus::Has(Focus::Map), steering = GuidedMissileView::Flying();
     if (Input::Pressed(Key::Digit1) || pad.Pressed(PadButton::Left))
         Select(Mode::PlasmaBlast);
     if (Input::Pressed(Key::Digit2) || (pad.Pressed(PadButton::Up) && !mapOpen))

@@ -5,6 +5,7 @@
 #include "game/common/Korvane.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/pilot/Arsenal.h"
+#include "game/pilot/IArmament.h"
 #include "game/weapons/BoltProfile.h"
 #include "game/weapons/Magazine.h"
 #include "game/weapons/MissileProfile.h"
@@ -31,7 +32,7 @@ class RailDriver;
 /// All that the pilot shoots with. Stands on the cockpit's camera: reads the triggers, keeps mode and missiles, and sends
 /// every shot from its muzzle to the point under the crosshair. Firing is in LaserWeaponShots.cpp, the choice of targets
 /// for missiles in LaserWeaponTargets.cpp.
-class LaserWeapon : public Component {
+class LaserWeapon : public Component, public Gameplay::IArmament {
 public:
     enum class Mode : int { PlasmaBlast = 1, CuttingBeam, Missiles };
 
@@ -65,7 +66,10 @@ public:
 
     Loot Equip(Loot loot) { return Arsenal().Add(loot); }
     void AddMissiles(int count) { Missiles += std::max(count, 0); }
-    void SetMissilesAndMode(int count, int modeValue);
+    void Arm(bool on) override { SetEnabled(on); }
+    int MissileCount() const override { return Missiles; }
+    int ModeNumber() const override { return static_cast<int>(mode); }
+    void SetMissilesAndMode(int count, int modeNumber) override;
     void ResetState(); ///< as at the start of a life
 
     // Shots of other pilots: they carve this machine's level, spare its enemies and hurt nobody. Broken data fires nothing.
@@ -128,7 +132,6 @@ private:
     Ref<SceneObject> effects; ///< what is in the air doesn't move with the craft
     Ref<PointLight> muzzleLight;
     Ref<Flight::ShipFlightController> ship;
-    Ref<Gameplay::NavRadar> map;
     Ref<Gameplay::VoxelDroneAI> lockTarget;
 
     float nextFire = 0, nextMissile = 0;

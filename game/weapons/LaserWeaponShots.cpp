@@ -10,7 +10,7 @@
 #include "game/flight/ShipFlightController.h"
 #include "game/fx/FxSystem.h"
 #include "game/net/NetGame.h"
-#include "game/net/NetRules.h"
+#include "game/weapons/NetRules.h"
 #include "game/weapons/ArcCaster.h"
 #include "game/weapons/BoltProjectile.h"
 #include "game/weapons/CuttingBeam.h"

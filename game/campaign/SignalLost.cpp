@@ -1,4 +1,4 @@
-#include "game/cockpit/SignalLost.h"
+#include "game/campaign/SignalLost.h"
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"

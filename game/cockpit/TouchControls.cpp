@@ -1,16 +1,14 @@
-#include "game/controls/TouchControls.h"
+#include "game/cockpit/TouchControls.h"
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Settings.h"
 #include "engine/gui/Gui.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
-#include "game/cockpit/WelcomeScreen.h"
+#include "game/common/Focus.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/controls/Pad.h"
 #include "game/enemies/VoxelDroneAI.h"
-#include "game/levels/SandboxBootstrap.h"
-#include "game/net/NetView.h"
 
 namespace Korvane::Controls {
 
@@ -124,12 +122,12 @@ void TouchControls::LetGo()
 void TouchControls::Update()
 {
     const Vec2 screen{Gui::Width(), Gui::Height()};
-    shown = OnPhone && !Gameplay::WelcomeScreen::IsOpen() && !Net::NetView::MenuOpen;
+    shown = OnPhone && !Focus::InMenu();
     if (!shown)
         return LetGo();
 
     canvas.Fit(screen, {0, 0, screen.x, screen.y}); // the whole screen: SDL doesn't say where a notch is
-    relaunch->shown = Sandbox::SandboxBootstrap::EndScreenReady;
+    relaunch->shown = Focus::endScreenReady;
     canvas.Touch(Input::Touches());
     Speak();
 }

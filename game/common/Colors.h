@@ -1,0 +1,10 @@
+#pragma once
+#include "engine/core/Math.h"
+#include "game/common/Korvane.h"
+
+/// Colour means something: these are the ones that several rooms must agree on.
+namespace Korvane::Colors {
+
+inline constexpr Color Safe{0.25f, 1, 0.45f, 1}; ///< a way out that is open, a life that was saved
+
+} // namespace Korvane::Colors

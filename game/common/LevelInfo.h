@@ -1,0 +1,17 @@
+#pragma once
+#include "game/common/Korvane.h"
+
+namespace Korvane {
+
+/// What any room may ask about the level that is being played. Its name is `Scenes::Active()`.
+struct LevelInfo {
+    bool isCampaign = false;
+
+    static LevelInfo& Current()
+    {
+        static LevelInfo current;
+        return current;
+    }
+};
+
+} // namespace Korvane

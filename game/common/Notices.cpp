@@ -1,0 +1,29 @@
+#include "game/common/Notices.h"
+
+#include "engine/core/Time.h"
+
+namespace Korvane::Notices {
+namespace {
+
+std::vector<Notice> notices;
+
+} // namespace
+
+void Post(const std::string& label, Color col)
+{
+    if (label.empty())
+        return;
+    notices.insert(notices.begin(), {label, col, Time::Now()});
+    if (notices.size() > Most)
+        notices.pop_back();
+}
+
+const std::vector<Notice>& Current()
+{
+    std::erase_if(notices, [](const Notice& notice) { return Time::Now() > notice.since + Seconds; });
+    return notices;
+}
+
+void Reset() { notices.clear(); }
+
+} // namespace Korvane::Notices
