@@ -15,6 +15,12 @@ constexpr struct {
     VoxelModel (*build)();
 } Models[] = {
     {"player_ship", PlayerShip},
+    {"ulmec_t1_scout", UlmecScout},
+    {"ulmec_t2_stalker", UlmecStalker},
+    {"ulmec_t3_sentinel", UlmecSentinel},
+    {"ulmec_t4_archon", UlmecArchon},
+    {"ulmec_fusion_boss", UlmecFusionBoss},
+    {"ulmec_hive_mother", UlmecHiveMother},
 };
 
 /// Little-endian, as the loader reads it.

@@ -6,4 +6,11 @@ namespace Korvane::Content {
 /// The pilot's breach quad-drone: 3.2 m across, four ducted fans about an armoured hull with one green eye.
 VoxelModel PlayerShip();
 
+VoxelModel UlmecScout();
+VoxelModel UlmecStalker();
+VoxelModel UlmecSentinel();
+VoxelModel UlmecArchon();
+VoxelModel UlmecFusionBoss();
+VoxelModel UlmecHiveMother();
+
 } // namespace Korvane::Content

@@ -1,5 +1,7 @@
 #include "content/models/Solid.h"
 
+#include "engine/core/Noise.h"
+
 #include <algorithm>
 
 namespace Korvane::Content {
@@ -53,6 +55,12 @@ Solid Ball(Vec3 centre, float radius)
     return {[=](Vec3 p) { return glm::distance(p, centre) - radius; }, Bounds::Around(centre, Vec3{radius})};
 }
 
+Solid Egg(Vec3 centre, Vec3 halfSize)
+{
+    const float least = std::min({halfSize.x, halfSize.y, halfSize.z});
+    return {[=](Vec3 p) { return (glm::length((p - centre) / halfSize) - 1) * least; }, Bounds::Around(centre, halfSize)};
+}
+
 Solid Rod(Vec3 from, Vec3 to, float radius)
 {
     const float length = glm::distance(from, to);
@@ -61,6 +69,25 @@ Solid Rod(Vec3 from, Vec3 to, float radius)
                 return std::max({glm::length(p - from - axis * along) - radius, -along, along - length});
             },
             Bounds{glm::min(from, to), glm::max(from, to)}.Grown(radius)};
+}
+
+Solid Horn(std::vector<Vec3> path, float fromRadius, float toRadius)
+{
+    Bounds reach{path.front(), path.front()};
+    for (const Vec3 point : path)
+        reach.Add(point);
+    return {[=, path = std::move(path)](Vec3 p) {
+                float nearest = INFINITY;
+                const auto legs = static_cast<float>(path.size() - 1);
+                for (size_t i = 0; i + 1 < path.size(); ++i) {
+                    const Vec3 leg = path[i + 1] - path[i];
+                    const float along = Clamp01(glm::dot(p - path[i], leg) / glm::dot(leg, leg));
+                    const float radius = Lerp(fromRadius, toRadius, (static_cast<float>(i) + along) / legs);
+                    nearest = std::min(nearest, glm::distance(p, path[i] + leg * along) - radius);
+                }
+                return nearest;
+            },
+            reach.Grown(std::max(fromRadius, toRadius))};
 }
 
 Solid Octagon(Vec3 foot, float radius, float height)
@@ -75,6 +102,20 @@ Solid Octagon(Vec3 foot, float radius, float height)
 Solid SideView(std::vector<Vec2> corners) { return Pulled(std::move(corners), 2, 1); }
 Solid TopView(std::vector<Vec2> corners) { return Pulled(std::move(corners), 0, 2); }
 Solid FrontView(std::vector<Vec2> corners) { return Pulled(std::move(corners), 0, 1); }
+
+Solid Slats(int axis, float from, float period, float width)
+{
+    return {[=](Vec3 p) {
+                const float along = (p[axis] - from) / period;
+                return std::abs((along - std::floor(along)) * period - width / 2) - width / 2;
+            },
+            Everywhere};
+}
+
+Solid Veins(float size, float width)
+{
+    return {[=](Vec3 p) { return std::abs(Engine::Noise::Simplex(p / size)) * size - width; }, Everywhere};
+}
 
 Solid operator|(Solid a, Solid b)
 {
@@ -97,6 +138,12 @@ Solid operator-(Solid a, Solid b)
 Solid Grown(Solid solid, float by)
 {
     return {[=, inner = std::move(solid.distance)](Vec3 p) { return inner(p) - by; }, solid.reach.Grown(std::max(by, 0.0f))};
+}
+
+Solid Lumpy(Solid solid, float height, float size)
+{
+    return {[=, inner = std::move(solid.distance)](Vec3 p) { return inner(p) - height * Engine::Noise::Simplex(p / size); },
+            solid.reach.Grown(height)};
 }
 
 Solid Turned(Solid solid, Vec3 about, Vec3 degrees)

@@ -16,7 +16,10 @@ struct Solid {
 
 Solid Box(Vec3 from, Vec3 to, float chamfer = 0); ///< every edge cut off by so many cells
 Solid Ball(Vec3 centre, float radius);
+Solid Egg(Vec3 centre, Vec3 halfSize);
 Solid Rod(Vec3 from, Vec3 to, float radius);
+/// A claw, a leg, a spike: round, bent at every point of its path, and ever thinner or thicker on the way.
+Solid Horn(std::vector<Vec3> path, float fromRadius, float toRadius);
 /// An upright pillar with eight sides. In cells its edges come out clean, those of a round one ragged.
 Solid Octagon(Vec3 foot, float radius, float height);
 /// What a drawing shows from the right, from above or from the front, pulled through the whole model. Two or three of them
@@ -25,10 +28,16 @@ Solid SideView(std::vector<Vec2> corners);
 Solid TopView(std::vector<Vec2> corners);
 Solid FrontView(std::vector<Vec2> corners);
 
+/// Endless slabs, each `width` thick, one every `period` cells along x, y or z (0, 1, 2): seams, bars, battlements.
+Solid Slats(int axis, float from, float period, float width);
+/// Where a thick net runs through space: veins.
+Solid Veins(float size, float width);
+
 Solid operator|(Solid a, Solid b);
 Solid operator&(Solid a, Solid b);
 Solid operator-(Solid a, Solid b);
-Solid Grown(Solid solid, float by); ///< a negative `by` shrinks it
+Solid Grown(Solid solid, float by);                 ///< a negative `by` shrinks it
+Solid Lumpy(Solid solid, float height, float size); ///< grown as flesh is, with bumps `size` cells across
 Solid Turned(Solid solid, Vec3 about, Vec3 degrees);
 Solid BothSides(Solid right); ///< with its mirror image left of x = 0
 

@@ -51,4 +51,17 @@ void VoxelModel::Plate(const Solid& body, VoxelType plates, VoxelType frame, con
     Cut((body & gaps) - inner);
 }
 
+void VoxelModel::TurnAround()
+{
+    const std::vector<uint8_t> old = stamp.voxels;
+    const std::ptrdiff_t row = stamp.dims.x, floor = row * stamp.dims.y, all = floor * stamp.dims.z;
+    for (std::ptrdiff_t z = 0; z < all; z += floor)
+        for (std::ptrdiff_t y = 0; y < floor; y += row)
+            std::reverse_copy(old.begin() + z + y, old.begin() + z + y + row, stamp.voxels.begin() + all - floor - z + y);
+
+    const Vec3 size = Vec3(stamp.dims) * stamp.voxelSize;
+    for (VoxelStamp::Marker& marker : stamp.markers)
+        marker.position = {size.x - marker.position.x, marker.position.y, size.z - marker.position.z};
+}
+
 } // namespace Korvane::Content

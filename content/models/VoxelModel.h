@@ -21,6 +21,9 @@ public:
     /// Armour one cell thick over a darker frame that shows in the gaps between its plates.
     void Plate(const Solid& body, VoxelType plates, VoxelType frame, const Solid& gaps);
 
+    /// Half a turn about the upright axis, markers too: models are built with their front at +z, enemies fly with it at -z.
+    void TurnAround();
+
     const VoxelStamp& Stamp() const { return stamp; }
 
 private:

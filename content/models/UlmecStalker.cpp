@@ -1,0 +1,39 @@
+#include "content/models/Models.h"
+
+namespace Korvane::Content {
+
+using enum VoxelType;
+
+/// A black ray with two scythes before it and talons folded below. In a dark cave one sees the slit of its eyes, and late.
+VoxelModel UlmecStalker()
+{
+    VoxelModel stalker({30, 14, 34}, 0.125f);
+    const Solid outline = BothSides(TopView(
+        {{-1, 3}, {3, 4}, {7, 7}, {9, 15}, {10, 15}, {12, 8}, {13, 2}, {12, -3}, {8, -6}, {5, -10}, {2, -13}, {-1, -13}}));
+    const Solid back = SideView({{-14, 0}, {-9, 2}, {-1, 3}, {5, 3}, {9, 1}, {16, 1}, {16, -1}, {5, -2}, {-6, -2}, {-14, -1}}) &
+                       BothSides(FrontView({{-1, 3}, {4, 3}, {6, 2}, {11, 1}, {14, 0}, {14, -1}, {10, -2}, {-1, -2}}));
+    for (const auto& [z, reach] : {std::pair{2.0f, 12.0f}, {-5.0f, 2.0f}}) // talons
+        stalker.Fill(BothSides(Box({7, -4, z}, {9, -1, z + 3}) | Box({8, -5, z}, {10, -3, z + 5}) |
+                               Box({8, -6, z + 3}, {10, -4, reach - 2}) | Box({8, -6, reach - 2}, {9, -5, reach})),
+                     Charcoal);
+    const Solid gaps = BothSides(Box({5, 0, -20}, {6, 9, 20})) | Box({-14, 0, -6}, {14, 9, -5}) | Box({-14, 0, 0}, {14, 9, 1});
+    stalker.Plate(outline & back, Graphite, DroneFrame, gaps);
+    stalker.Paint(outline & BothSides(TopView({{8, 7}, {9, 15}, {10, 15}, {10, 7}})), CoreSteel); // the scythes' edges
+    stalker.Fill(Box({-1, -1, -17}, {1, 0, -12}) | Box({-2, -1, -15}, {2, 0, -12}), Charcoal);
+    stalker.Fill(BothSides(Box({1, 3, -8}, {2, 4, 4}) | Box({1, 4, -6}, {2, 5, -1})), Charcoal); // ridges along the spine
+
+    stalker.Cut(Box({-1, 1, -8}, {1, 9, 2}));
+    stalker.Fill(Box({-1, 0, -8}, {1, 2, 2}), RobotCore);
+    stalker.Cut(BothSides(Box({1, 0, 4}, {6, 1, 9})));
+    stalker.Fill(BothSides(Box({1, 0, 2}, {4, 1, 4}) | Box({4, 0, 3}, {6, 1, 5})), SpawnerRed);
+
+    stalker.Mark("core", {0, 0, 0});
+    stalker.Mark("eye", {0, 0.5f, 9});
+    stalker.Mark("thruster", {0, 0, -15});
+    stalker.Mark("muzzle", {-9.5f, 0, 15.5f});
+    stalker.Mark("muzzle", {9.5f, 0, 15.5f});
+    stalker.TurnAround();
+    return stalker;
+}
+
+} // namespace Korvane::Content

@@ -1,0 +1,69 @@
+#include "game/voxels/VoxelStampLoader.h"
+#include "game/voxels/VoxelWorld.h"
+
+#include <gtest/gtest.h>
+
+using namespace Korvane;
+using namespace Korvane::Voxels;
+
+namespace {
+
+struct Body {
+    const char* name;
+    bool boss;
+};
+
+class DroneModel : public testing::TestWithParam<Body> {
+protected:
+    VoxelStamp stamp = VoxelStampLoader::Load(std::string("Stamps/") + GetParam().name).value();
+
+    int64_t Count(VoxelType type) const { return std::ranges::count(stamp.voxels, static_cast<uint8_t>(type)); }
+
+    /// Cells that a face chain joins to the core: all that stays on the drone when it is hit.
+    int64_t Held() const
+    {
+        std::vector<Int3> edge;
+        std::vector<bool> held(stamp.voxels.size());
+        const auto at = [&](Int3 p) { return p.x + static_cast<size_t>(stamp.dims.x) * (p.y + stamp.dims.y * p.z); };
+        const auto visit = [&](Int3 p) {
+            held[at(p)] = true;
+            edge.push_back(p);
+        };
+        for (int z = 0; z < stamp.dims.z; ++z)
+            for (int y = 0; y < stamp.dims.y; ++y)
+                for (int x = 0; x < stamp.dims.x; ++x)
+                    if (stamp.voxels[at({x, y, z})] == static_cast<uint8_t>(VoxelType::RobotCore))
+                        visit({x, y, z});
+        while (!edge.empty()) {
+            const Int3 p = edge.back();
+            edge.pop_back();
+            for (const Int3 step : VoxelWorld::SixNeighborSteps)
+                if (const Int3 q = p + step; glm::all(glm::greaterThanEqual(q, Int3(0))) &&
+                                             glm::all(glm::lessThan(q, stamp.dims)) && stamp.voxels[at(q)] && !held[at(q)])
+                    visit(q);
+        }
+        return std::ranges::count(held, true);
+    }
+};
+
+} // namespace
+
+TEST_P(DroneModel, HoldsTogetherAndHasWhatItsBrainNeeds)
+{
+    EXPECT_EQ(Held(), std::ssize(stamp.voxels) - Count(VoxelType::Air)) << "the rest would fall off at the first hit";
+    EXPECT_GT(Count(VoxelType::SpawnerRed), 0);
+    for (const char* marker : {"core", "eye", "thruster", "muzzle"})
+        EXPECT_FALSE(stamp.Markers(marker).empty()) << marker;
+    const Vec3 core = stamp.Markers("core").front();
+    EXPECT_LT(stamp.Markers("eye").front().z, core.z) << "drones look towards -z";
+    if (GetParam().boss)
+        EXPECT_GE(Count(VoxelType::RobotCore), 50) << "its health is told by the share of its core";
+    else
+        EXPECT_LE(Count(VoxelType::RobotCore), 40) << "it lives until the last core cell is shot out";
+}
+
+INSTANTIATE_TEST_SUITE_P(All, DroneModel,
+                         testing::Values(Body{"ulmec_t1_scout", false}, Body{"ulmec_t2_stalker", false},
+                                         Body{"ulmec_t3_sentinel", false}, Body{"ulmec_t4_archon", true},
+                                         Body{"ulmec_fusion_boss", true}, Body{"ulmec_hive_mother", true}),
+                         [](const auto& info) { return std::string(info.param.name); });
