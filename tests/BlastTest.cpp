@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 using namespace Korvane;
 using namespace Korvane::Weapons;
 using Gameplay::VoxelDroneAI;
@@ -41,7 +43,7 @@ TEST(Blast, ABlastWithinABlastLeavesNothingBehind)
                 return;
             ++nested;
             Blast::Canister(world == &drone ? Vec3{5, 5, -1} : Vec3{7, 5, -1}, 2.5f, 40);
-            EXPECT_EQ(VoxelWorld::HardnessCap, cap) << "the outer blast goes on as it began";
+            EXPECT_LT(cap, VoxelWorld::HardnessCap) << "what bounds the missile bounds no blast that it sets off";
             hit.Object().Destroy();
         });
     const int removed = Blast::MissileHit({5, 5, 0}, Back, Forward, {});
@@ -53,6 +55,38 @@ TEST(Blast, ABlastWithinABlastLeavesNothingBehind)
     EXPECT_EQ(VoxelWorld::shot, VoxelWorld::ShotKind::None);
     play.Frames(10);
     EXPECT_TRUE(play.Complaints().empty());
+}
+
+/// Each weapon has its own way with steel, but a canister that it sets off doesn't ask who shot it.
+TEST(Blast, AnExplosionIsTheSameWhateverSetItOff)
+{
+    Play play;
+    std::set<int> lost;
+    for (const auto& shoot : std::vector<std::function<void()>>{[] {
+                                                                    Blast::PlasmaHit({0, 0, 0.9f}, Back, 0.8f, 0, 1);
+                                                                },
+                                                                [] {
+                                                                    Blast::Cut({0, 0, 0.9f}, Back, 0.8f, 0, 0);
+                                                                },
+                                                                [] {
+                                                                    Vec3 end;
+                                                                    Blast::Rail({0, 0, -3}, Forward, end);
+                                                                }}) {
+        VoxelWorld &drone = BodyAt({0, 0, 2}), &steel = WallAt(4, 8, VoxelType::ReinforcedMetal);
+        steel.Pose().SetPosition({1, -5, 4});
+        const int blowing = VoxelWorld::Carving.Add([&](VoxelWorld& hit, Vec3, Vec3, float, VoxelWorld::ShotKind, float, float) {
+            if (&hit == &drone && drone.SolidCount == 512 && --drone.SolidCount)
+                Blast::Detonate({2, 0, 3.6f}, Up, 3, 0);
+        });
+        play.Frame();
+        shoot();
+        lost.insert(40 * 40 * 8 - steel.SolidCount);
+        VoxelWorld::Carving.Remove(blowing);
+        drone.Object().DestroyNow();
+        steel.Object().DestroyNow();
+    }
+    EXPECT_EQ(lost.size(), 1u);
+    EXPECT_GT(*lost.begin(), 100);
 }
 
 TEST(Blast, WhatIsFarFromTheEyeCostsLess)

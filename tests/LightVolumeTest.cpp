@@ -56,6 +56,22 @@ TEST(LightVolume, FollowsLampsAndWalls)
     EXPECT_TRUE(rooms.play.Complaints().empty());
 }
 
+TEST(LightVolume, WhatBurstsTakesItsLightAlong)
+{
+    TwoRooms rooms;
+    VoxelWorld& crystal = SceneObject::Create("Crystal", rooms.root).Add<VoxelWorld>();
+    crystal.Init(Int3{4}, Connectivity::None);
+    std::ranges::fill(crystal.VoxelData(), static_cast<uint8_t>(VoxelType::CrystalCyan));
+    crystal.MarkAllDirty();
+    crystal.Pose().SetPosition(rooms.right);
+    VoxelLightVolume::BuildForRoot(rooms.root);
+    const Vec3 beside = rooms.right - Vec3{1, 0, 0};
+    EXPECT_GT(rooms.LightAt(beside), 0.1f);
+    crystal.ReleaseNative();
+    rooms.play.Seconds(1);
+    EXPECT_EQ(rooms.LightAt(beside), 0);
+}
+
 TEST(LightVolume, CellsGrowWithTheLevel)
 {
     Play play;

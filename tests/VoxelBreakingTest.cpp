@@ -144,6 +144,18 @@ TEST(Breaking, AShotBesideABossCoreStillShakesIt)
         boss.CarveSphere(boss.VoxelCenterWorld({16, 8, 8}), 0.5f);
         EXPECT_GE(cores(), 100 - 29); // the same shot has one budget
     }
+    {
+        const int64_t before = cores();
+        const ShotScope outer(ShotKind::Plasma, 0.2f);
+        const auto hit = [&] { boss.CarveSphere(boss.VoxelCenterWorld({16, 8, 8}), 0.5f); };
+        hit();
+        { // a second shot goes off in the blast of the first
+            const ShotScope inner(ShotKind::Plasma, 0);
+            hit();
+        }
+        hit(), hit(), hit(), hit();
+        EXPECT_GE(cores(), before - 6) << "and leaves the first one's budget as it was";
+    }
     EXPECT_EQ(boss.SolidCount, Recount(boss));
     const int64_t before = cores();
     const ShotScope scope(VoxelWorld::ShotKind::Plasma, 0);

@@ -165,6 +165,8 @@ TEST(Carving, PassesByRetiredWorlds)
     world.Retire();
     EXPECT_EQ(VoxelWorld::CarveAll({2, 2, 2}, 1), 0);
     EXPECT_FALSE(VoxelWorld::IsSolidStructureAt({2, 2, 2}, 0.5f));
+    world.Retire(false); // what was to bring it down could not be built
+    EXPECT_GT(VoxelWorld::CarveAll({2, 2, 2}, 1), 0);
 }
 
 TEST(Melting, HeatsCellsUntilTheyGiveWay)

@@ -43,6 +43,22 @@ struct Piece {
 
 } // namespace
 
+TEST(VoxelMesher, BytesThatNameNoMaterialAreDarkAndHarmless)
+{
+    Piece piece({16, 16, 16});
+    for (int i = 0; i < 256; ++i)
+        piece.voxels.Set(i & 15, 0, i >> 4, static_cast<uint8_t>(i));
+    for (const bool greedy : {true, false}) {
+        piece.job.greedy = greedy;
+        const auto result = piece.Job().Execute();
+        ASSERT_TRUE(result.faces);
+        int dark = 0;
+        for (const auto& vertex : result.faces->near.vertices)
+            dark += (vertex.color & 0xFFFFFF) == 0 && vertex.emission == 0;
+        EXPECT_GE(dark, 4 * (256 - VoxelPalette::Count)) << "at least their tops";
+    }
+}
+
 TEST(VoxelMesher, BitsYieldWhatThePlainRuleYields)
 {
     using enum VoxelType;

@@ -48,6 +48,14 @@ TEST(VoxelWorld, RockShowsOnlyItsSkin)
         buried.ReleaseNative();
     }
     EXPECT_TRUE(VoxelWorld::All.empty());
+
+    SceneObject& sector = SceneObject::Create("Sector");
+    sector.SetActive(false);
+    SceneObject::Create("Wall", sector).Add<VoxelWorld>().Init({4, 4, 4}, Connectivity::None);
+    EXPECT_EQ(VoxelWorld::All.size(), 1u);
+    sector.Destroy();
+    play.Frame();
+    EXPECT_TRUE(VoxelWorld::All.empty()) << "one that never woke leaves too";
 }
 
 TEST(VoxelWorld, WhatIsRebuiltIsSolidAtOnce)

@@ -118,6 +118,7 @@ Debris& VoxelDebrisPool::Create()
     body.mass = 0.08f;
     body.damping = 0.15f;
     body.spinDamping = 0.3f;
+    body.bounce = 0.35f / 2; // the mean of its own and that of the ground, which has none
 
     auto& debris = object.Add<Debris>();
     debris.Setup(*this, body, renderer);

@@ -199,7 +199,7 @@ const VoxelMeshJob::Look& BitMesher::LookOf(int offset)
     const uint8_t type = (&cells[0][0][0])[offset], hot = cold ? 0 : (&heat[0][0][0])[offset];
     const Int3 cell = job.chunkMin + Int3{offset % Size, offset / Size % (Size + 1), offset / (Size * (Size + 1))};
     const bool graded = inRoom && job.Graded(cell, type);
-    if (hot > 1)
+    if (hot > 1 || type >= VoxelPalette::Count) // the latter names no material
         return hotLook = job.Colors(type, hot, graded);
     VoxelMeshJob::Look& look = looks[type][hot][graded];
     if (const size_t number = type * 4 + hot * 2 + graded; !known[number]) {

@@ -194,7 +194,7 @@ bool BreaksInSolidZone(VoxelType t)
 
 std::vector<VoxelPaletteEntry> CreateNative(bool backupPower)
 {
-    std::vector<VoxelPaletteEntry> entries(Count);
+    std::vector<VoxelPaletteEntry> entries(256); // any byte finds one
     for (int i = 0; i < Count; ++i)
         entries[i] = backupPower ? GetBackup(static_cast<VoxelType>(i)) : Get(static_cast<VoxelType>(i));
     return entries;

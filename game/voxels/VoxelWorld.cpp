@@ -45,7 +45,7 @@ void VoxelWorld::Init(Int3 sizeVoxels, Voxels::Connectivity mode, bool solidOuts
     retired = false;
     heatTimer = 0;
     coreDestroyedRaised = false;
-    budgetShotId = -1;
+    coreBudgets = {};
     coreBudgetCarry = 0;
     bossCoreMin = Dims;
     bossCoreMax = Int3{-1};
@@ -61,11 +61,19 @@ void VoxelWorld::Init(Int3 sizeVoxels, Voxels::Connectivity mode, bool solidOuts
     RefreshStaticSolidRegistration();
 }
 
+void VoxelWorld::ReleaseNative()
+{
+    if (IsInitialized() && !dynamicBody && !ExcludeFromLightBake)
+        VoxelLightVolume::InvalidateWorldBounds(WorldBounds()); // its glow goes with it
+    Release();
+}
+
 void VoxelWorld::Release()
 {
     EnsureCanMutate();
-    std::erase(All, this);
-    std::erase(StaticSolids, this);
+    const auto gone = [this](const Ref<VoxelWorld>& world) { return !world || world == this; };
+    std::erase_if(All, gone);
+    std::erase_if(StaticSolids, gone);
     solidZones.clear();
     sealedCells = {};
     search.reset();
@@ -93,6 +101,9 @@ void VoxelWorld::Release()
 
 void VoxelWorld::Destroyed() { Release(); }
 
+/// One that was built asleep and never woke goes without a last callback, but light may be reading its cells.
+VoxelWorld::~VoxelWorld() { Release(); }
+
 void VoxelWorld::ResetStatics()
 {
     All.clear();
@@ -100,11 +111,7 @@ void VoxelWorld::ResetStatics()
     ProtectedZones.clear();
     FragmentParent = nullptr;
     lastDeferredResolveFrame = -1;
-    shot = ShotKind::None;
-    shotId = 0;
-    shotPower = 1;
-    HardnessCap = std::numeric_limits<float>::infinity();
-    ColdCarve = SkipFragments = SkipVolatileProps = SpareEnemies = DeferConnectivity = false;
+    Rules = {};
 }
 
 void VoxelWorld::EnsureCanMutate() { VoxelLightVolume::EnsureCanMutate(*this); }

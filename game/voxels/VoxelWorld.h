@@ -1,13 +1,14 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Event.h"
+#include "game/voxels/CarveRules.h"
 #include "game/voxels/VoxelConnectivity.h"
 #include "game/voxels/VoxelPalette.h"
 #include "game/voxels/VoxelStore.h"
 
+#include <array>
 #include <climits>
 #include <functional>
-#include <limits>
 #include <memory>
 #include <span>
 #include <vector>
@@ -49,13 +50,15 @@ public:
     static constexpr float CoarseVoxelSize = 0.49f;
     static constexpr float ConnectivityResolveDistance = 60;
 
-    enum class ShotKind { None, Plasma, Missile, Rail, Mega };
+    using ShotKind = Voxels::ShotKind;
+
+    ~VoxelWorld() override;
 
     // ---- Set-up -----------------------------------------------------------------------------------------------------
     void Init(Int3 sizeVoxels, Connectivity mode, bool solidOutside = false, bool isDynamicBody = false, float size = 0.25f,
               bool paged = false);
     bool IsInitialized() const { return voxels.IsCreated(); }
-    void ReleaseNative() { Release(); }
+    void ReleaseNative();
     static void ResetStatics();
     /// Every function that changes cells calls this first: light is computed from them on other threads.
     void EnsureCanMutate();
@@ -99,7 +102,7 @@ public:
 
     /// Used up or hidden by a collapse: carving and solidity tests pass it by.
     bool IsRetired() const { return retired; }
-    void Retire() { retired = true; }
+    void Retire(bool on = true) { retired = on; }
 
     // ---- Cells ------------------------------------------------------------------------------------------------------
     /// To the cells that share a face with one.
@@ -198,18 +201,20 @@ public:
     /// Raised after every carve of the whole scene: capsule ends, radius.
     inline static Event<Vec3, Vec3, float> OnBlastAt;
 
-    // The open shot: a boss loses only so much of its core to each. Opened by a `ShotScope`.
+    /// The rules of the next carve, set behind a `CarveScope`; shots are opened by a `ShotScope`. Each of them goes by a
+    /// name of its own too.
+    inline static CarveRules Rules;
+    inline static ShotKind& shot = Rules.shot;
+    inline static float& shotPower = Rules.shotPower;
+    inline static int& shotId = Rules.shotId;
+    inline static float& HardnessCap = Rules.hardnessCap;
+    inline static bool& ColdCarve = Rules.cold;
+    inline static bool& DeferConnectivity = Rules.deferConnectivity;
+    inline static bool& SkipFragments = Rules.skipFragments;
+    inline static bool& SkipVolatileProps = Rules.skipVolatileProps;
+    inline static bool& SpareEnemies = Rules.spareEnemies;
     static void BeginShot(ShotKind kind, float power);
     static void EndShot();
-    inline static ShotKind shot = ShotKind::None;
-    inline static int shotId = 0;
-    inline static float shotPower = 1;
-
-    // Switches of all carving, set behind a `CarveScope`.
-    inline static float HardnessCap = std::numeric_limits<float>::infinity(); ///< no material counts as harder
-    inline static bool ColdCarve = false;         ///< an old scar is cut again: nothing glows, and nothing falls
-    inline static bool DeferConnectivity = false; ///< what hangs in the air falls in one of the next frames
-    inline static bool SkipFragments = false, SkipVolatileProps = false, SpareEnemies = false;
 
     // ---- Heat -------------------------------------------------------------------------------------------------------
     void MarkHot(Int3 cell); ///< it has heat that must cool
@@ -321,11 +326,13 @@ private:
     void Renewed();
     // Carving
     struct Loss;
+    int Carve(const CarveRules& rules, Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord,
+              bool coarseFloor);
     bool IsOuterLayer(Int3 cell) const { return glm::any(glm::equal(cell, Int3{0})) || glm::any(glm::equal(cell, Dims - 1)); }
     void TakeOut(Int3 cell, VoxelType type, Loss& loss);
     void ClearCell(Int3 cell);
     void AfterLoss(const Loss& loss, bool large, Vec3 centre, float reach);
-    int CoreBudget();
+    int* CoreBudget(const CarveRules& rules);
     int ApplyBossCoreShock(Vec3 impact, int count);
     void RaiseCoreDestroyed();
     // Heat
@@ -336,7 +343,8 @@ private:
     VoxelConnectivity& Search();
     std::vector<int> TakeReshapedChunks();
     VoxelConnectivity::Answer FindLoose();
-    void Detach(const std::vector<std::vector<int>>& pieces);
+    void ResolveConnectivity(bool cold);
+    void Detach(const std::vector<std::vector<int>>& pieces, bool cold);
     struct Motion;
     Motion OwnMotion() const;
     void Crumble(const std::vector<int>& cells, const Motion& motion);
@@ -371,7 +379,12 @@ private:
     Vec3 lastHitA{0}, lastHitB{0}; ///< local
     float lastHitRadius = 0;
 
-    int budgetShotId = -1, coreBudget = 0, bossCoreCount = 0, currentCoreCount = 0;
+    int bossCoreCount = 0, currentCoreCount = 0;
+    /// What a shot may still take from the core. As many as may be under way, one within the blast of another.
+    struct ShotBudget {
+        int shotId = 0, cells = 0;
+    };
+    std::array<ShotBudget, 8> coreBudgets;
     float coreBudgetCarry = 0;
     Int3 bossCoreMin{0}, bossCoreMax{0};
     bool coreDestroyedRaised = false;
@@ -388,29 +401,26 @@ private:
     inline static int64_t lastDeferredResolveFrame = -1;
 };
 
-/// Sets switches of carving and puts all of them back on every way out, also out of a blast within a blast.
+/// Keeps the rules of carving for a while: sets them, or lets its owner change them, and puts the outer ones back on every
+/// way out, also out of a blast within a blast.
 class CarveScope {
 public:
-    CarveScope();
-    ~CarveScope();
+    CarveScope() : outer(VoxelWorld::Rules) {}
+    explicit CarveScope(const CarveRules& rules) : CarveScope() { VoxelWorld::Rules = rules; }
+    ~CarveScope() { VoxelWorld::Rules = outer; }
     CarveScope(const CarveScope&) = delete;
 
 private:
-    float hardnessCap;
-    bool cold, skipFragments, skipVolatile, spareEnemies, defer;
+    CarveRules outer;
 };
 
 /// An open shot; closes it, and opens the one around it again, on every way out.
 class ShotScope {
 public:
-    ShotScope(VoxelWorld::ShotKind kind, float power);
-    ~ShotScope();
-    ShotScope(const ShotScope&) = delete;
+    ShotScope(ShotKind kind, float power) { VoxelWorld::BeginShot(kind, power); }
 
 private:
-    VoxelWorld::ShotKind outerKind;
-    float outerPower;
-    int outerId;
+    CarveScope outer;
 };
 
 } // namespace Korvane::Voxels

@@ -29,7 +29,7 @@ void VoxelWorld::SetBossCore(int railShots, int megaShots, int plasmaShots, int 
     currentCoreCount = bossCoreCount;
     CoreBreakAt = Round(bossCoreCount * BreakShare);
     coreBudgetCarry = 0;
-    budgetShotId = -1;
+    coreBudgets = {};
 }
 
 float VoxelWorld::BossHealthFraction() const
@@ -39,12 +39,12 @@ float VoxelWorld::BossHealthFraction() const
     return Clamp01(static_cast<float>(currentCoreCount - CoreBreakAt) / std::max(bossCoreCount - CoreBreakAt, 1));
 }
 
-/// How many core cells the open shot may still take. Fractions are carried over, so that the promised number of shots
-/// kills whatever their holes look like.
-int VoxelWorld::CoreBudget()
+/// How many core cells a shot may still take; none when its kind isn't rationed. Fractions are carried over, so that the promised
+/// number of shots kills whatever their holes look like.
+int* VoxelWorld::CoreBudget(const CarveRules& rules)
 {
     const auto shotsToKill = [&] {
-        switch (shot) {
+        switch (rules.shot) {
         case ShotKind::Plasma: return BossPlasmaShots;
         case ShotKind::Missile: return BossMissileShots;
         case ShotKind::Rail: return BossRailShots;
@@ -53,14 +53,14 @@ int VoxelWorld::CoreBudget()
         }
     }();
     if (shotsToKill <= 0)
-        return INT_MAX;
-    if (budgetShotId != shotId) {
-        budgetShotId = shotId;
-        const float due = coreBudgetCarry + shotPower * std::max(bossCoreCount - CoreBreakAt, 1) / shotsToKill;
-        coreBudget = Floor(due + 0.0001f);
-        coreBudgetCarry = due - coreBudget;
+        return nullptr;
+    ShotBudget& budget = coreBudgets[rules.shotId % coreBudgets.size()];
+    if (budget.shotId != rules.shotId) {
+        const float due = coreBudgetCarry + rules.shotPower * std::max(bossCoreCount - CoreBreakAt, 1) / shotsToKill;
+        budget = {rules.shotId, Floor(due + 0.0001f)};
+        coreBudgetCarry = due - budget.cells;
     }
-    return coreBudget;
+    return &budget.cells;
 }
 
 /// A hit that spared the core shakes cells off it, from its outside and from the side that was hit.

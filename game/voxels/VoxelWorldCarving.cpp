@@ -16,17 +16,17 @@ constexpr float ShockShare = 0.75f;    ///< of what a shot may still take from a
 constexpr float RelightRadius = 0.95f; ///< holes from this size on change the light,
 constexpr int RelightCells = 28;       ///< or from this many cells on
 
-/// How far the open shot reaches into each material, where it would reach `radius` into one of hardness 1. What stands
-/// around a boss core muffles all but the rail.
-std::array<float, 256> ReachByMaterial(float radius, float least, bool boss)
+/// How far a carve reaches into each material, where it would reach `radius` into one of hardness 1. What stands around a
+/// boss core muffles all but the rail.
+std::array<float, 256> ReachByMaterial(const CarveRules& rules, float radius, float least, bool boss)
 {
-    using enum VoxelWorld::ShotKind;
-    const auto shot = VoxelWorld::shot;
+    using enum ShotKind;
+    const ShotKind shot = rules.shot;
     std::array<float, 256> reach;
     for (int type = 0; type < 256; ++type) {
         const bool core = type == static_cast<int>(VoxelType::RobotCore), shell = boss && !core;
         const float own = VoxelPalette::Hardness[type];
-        const float hardness = shell && shot != Rail ? own : std::min(own, VoxelWorld::HardnessCap);
+        const float hardness = shell && shot != Rail ? own : std::min(own, rules.hardnessCap);
         const float muffled = shell && shot != None && shot != Rail ? BossShell : 1;
         reach[type] = std::max(radius / std::max(hardness, 0.1f) * muffled, least);
         if (core && shot == Rail)
@@ -35,7 +35,7 @@ std::array<float, 256> ReachByMaterial(float radius, float least, bool boss)
     return reach;
 }
 
-/// What the open shot bores into one world: lengths in cells, the centres of cells at whole numbers.
+/// What a carve bores into one world: lengths in cells, the centres of cells at whole numbers.
 class Hole {
 public:
     Hole(Vec3 from, Vec3 to, const std::array<float, 256>& reachByMaterial) : reach(reachByMaterial), a(from), along(to - from)
@@ -68,7 +68,7 @@ private:
 
 } // namespace
 
-// ---- Shots and switches ---------------------------------------------------------------------------------------------
+// ---- Shots ----------------------------------------------------------------------------------------------------------
 
 void VoxelWorld::BeginShot(ShotKind kind, float power)
 {
@@ -78,35 +78,6 @@ void VoxelWorld::BeginShot(ShotKind kind, float power)
 }
 
 void VoxelWorld::EndShot() { shot = ShotKind::None; }
-
-ShotScope::ShotScope(VoxelWorld::ShotKind kind, float power)
-    : outerKind(VoxelWorld::shot), outerPower(VoxelWorld::shotPower), outerId(VoxelWorld::shotId)
-{
-    VoxelWorld::BeginShot(kind, power);
-}
-
-ShotScope::~ShotScope()
-{
-    VoxelWorld::shot = outerKind;
-    VoxelWorld::shotPower = outerPower;
-    VoxelWorld::shotId = outerId;
-}
-
-CarveScope::CarveScope()
-    : hardnessCap(VoxelWorld::HardnessCap), cold(VoxelWorld::ColdCarve), skipFragments(VoxelWorld::SkipFragments),
-      skipVolatile(VoxelWorld::SkipVolatileProps), spareEnemies(VoxelWorld::SpareEnemies), defer(VoxelWorld::DeferConnectivity)
-{
-}
-
-CarveScope::~CarveScope()
-{
-    VoxelWorld::HardnessCap = hardnessCap;
-    VoxelWorld::ColdCarve = cold;
-    VoxelWorld::SkipFragments = skipFragments;
-    VoxelWorld::SkipVolatileProps = skipVolatile;
-    VoxelWorld::SpareEnemies = spareEnemies;
-    VoxelWorld::DeferConnectivity = defer;
-}
 
 // ---- The whole scene ------------------------------------------------------------------------------------------------
 
@@ -123,17 +94,19 @@ int VoxelWorld::CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<Carved
         return 0;
     const Vec3 middle = (a + b) * 0.5f;
     const float halfLength = glm::distance(a, b) * 0.5f;
+    const CarveRules rules = Rules;
+    const CarveScope fresh{CarveRules{}}; // for all that others do on hearing of it
     int removed = 0;
     const std::vector<Ref<VoxelWorld>> worlds = All; // a carve may free worlds, make new ones, and carve again
     for (const Ref<VoxelWorld>& world : worlds) {
         if (!world || world->IsCondemned() || !world->IsInitialized())
             continue;
-        if ((SkipVolatileProps && world->IsVolatileProp) || (structureOnly && world->IsCombatTarget()) ||
-            (SkipFragments && world->Object().Layer() == KorvaneLayers::Fragment) ||
+        if ((rules.skipVolatileProps && world->IsVolatileProp) || (structureOnly && world->IsCombatTarget()) ||
+            (rules.skipFragments && world->Object().Layer() == KorvaneLayers::Fragment) ||
             (!coarseFloor && world->voxelSize >= CoarseVoxelSize))
             continue;
         if (world->SphereTouchesBounds(middle, halfLength + radius / VoxelPalette::MinHardness + world->voxelSize * HeatBand))
-            removed += world->CarveCapsule(a, b, radius, carved, maxRecord, coarseFloor);
+            removed += world->Carve(rules, a, b, radius, carved, maxRecord, coarseFloor);
     }
     OnBlastAt(a, b, radius);
     return removed;
@@ -157,11 +130,19 @@ int VoxelWorld::CarveSphere(Vec3 centre, float radius, std::vector<CarvedVoxel>*
 
 int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor)
 {
+    const CarveRules rules = Rules;
+    const CarveScope fresh{CarveRules{}};
+    return Carve(rules, a, b, radius, carved, maxRecord, coarseFloor);
+}
+
+int VoxelWorld::Carve(const CarveRules& rules, Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord,
+                      bool coarseFloor)
+{
     if (!(radius > 0) || !IsSane(radius) || !IsSane(a) || !IsSane(b) || !IsInitialized() || retired)
         return 0;
-    if (SpareEnemies && Object().Layer() == KorvaneLayers::Enemy)
+    if (rules.spareEnemies && Object().Layer() == KorvaneLayers::Enemy)
         return 0;
-    Carving(*this, a, b, radius, shot, shotPower, HardnessCap);
+    Carving(*this, a, b, radius, rules.shot, rules.shotPower, rules.hardnessCap);
     if (!IsInitialized())
         return 0; // whoever heard of it blew up this very world
     if (BreaksApart)
@@ -174,13 +155,13 @@ int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVox
     if (box.IsEmpty())
         return 0;
 
-    const Hole hole(from, to, ReachByMaterial(cells, least, IsBoss()));
+    const Hole hole(from, to, ReachByMaterial(rules, cells, least, IsBoss()));
     EnsureCanMutate();
     const Vec3 middle = (a + b) * 0.5f;
     const float changedReach = glm::distance(a, b) * 0.5f + bound * voxelSize;
     const bool nearProtected = HasProtectedOverlap(middle, changedReach);
-    const bool rationed = CoreBudget() != INT_MAX;
-    Loss loss{carved, maxRecord};
+    int* const coreBudget = CoreBudget(rules);
+    Loss loss{rules, carved, maxRecord};
 
     const auto skips = [&](int x, int y, int z) {
         uint8_t type;
@@ -197,26 +178,26 @@ int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVox
         const bool inZone = HasSolidZones() && InSolidZone(cell, type);
         if (distance > reach || inZone) { // the rim glows, the more the nearer it lies
             const float nearness = 1 - std::max(distance - reach, 0.0f) / HeatBand;
-            const int fresh = ColdCarve ? 0 : static_cast<int>((0.55f + 0.45f * nearness) * 127);
+            const int fresh = rules.cold ? 0 : static_cast<int>((0.55f + 0.45f * nearness) * 127);
             Warm(cell, std::max(heat.Get(cell.x, cell.y, cell.z) >> 1, fresh),
                  inZone || dynamicBody || VoxelLightVolume::IsGiEmitter(type));
             return;
         }
         if (outsideSolid && IsOuterLayer(cell))
             return;
-        if (type == VoxelType::RobotCore && rationed) {
-            if (coreBudget == 0)
+        if (type == VoxelType::RobotCore && coreBudget) {
+            if (*coreBudget <= 0)
                 return;
-            --coreBudget;
+            --*coreBudget;
         }
         TakeOut(cell, type, loss);
     });
     if (loss.cells == 0)
         return 0;
 
-    if (IsBoss() && rationed && coreBudget > 0) {
-        const int shaken = ApplyBossCoreShock(from, std::max(Round(coreBudget * ShockShare), 1));
-        coreBudget -= shaken;
+    if (IsBoss() && coreBudget && *coreBudget > 0) {
+        const int shaken = ApplyBossCoreShock(from, std::max(Round(*coreBudget * ShockShare), 1));
+        *coreBudget -= shaken;
         loss.cells += shaken;
     }
     AfterLoss(loss, radius >= RelightRadius || loss.cells >= RelightCells, middle, changedReach);
@@ -265,14 +246,15 @@ void VoxelWorld::AfterLoss(const Loss& loss, bool large, Vec3 centre, float reac
     if (!dynamicBody) {
         if ((large || loss.lampGone) && !ExcludeFromLightBake)
             VoxelLightVolume::InvalidateWorldRegion(centre, reach);
-        loss.cable.Discharge(centre);
+        if (!loss.rules.cold)
+            loss.cable.Discharge(centre);
     }
     if (connectivity != Voxels::Connectivity::None) {
         // What hangs in the air far away can wait until somebody sees it. A core that is gone cannot: missions wait for it.
-        if (DeferConnectivity && connectivity != Voxels::Connectivity::Core)
+        if (loss.rules.deferConnectivity && connectivity != Voxels::Connectivity::Core)
             connectivityPending = true;
         else
-            ResolveConnectivity();
+            ResolveConnectivity(loss.rules.cold);
     }
     DestroyIfEmpty();
 }

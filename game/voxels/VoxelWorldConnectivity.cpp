@@ -61,6 +61,13 @@ VoxelConnectivity::Answer VoxelWorld::FindLoose()
 
 void VoxelWorld::ResolveConnectivity()
 {
+    const bool cold = Rules.cold;
+    const CarveScope fresh{CarveRules{}}; // for all that others do on hearing of a broken core
+    ResolveConnectivity(cold);
+}
+
+void VoxelWorld::ResolveConnectivity(bool cold)
+{
     if (!IsInitialized())
         return;
     connectivityPending = false;
@@ -74,7 +81,7 @@ void VoxelWorld::ResolveConnectivity()
         found = FindLoose();
     }
     if (!found.loose.empty())
-        Detach(found.loose);
+        Detach(found.loose, cold);
     if (found.coreBroken)
         RaiseCoreDestroyed(); // whoever hears it may free this world
     else if (found.loose.empty())

@@ -39,7 +39,7 @@ Vec3 VoxelWorld::GridCentre() const { return Pose().PointToWorld(Vec3(Dims) * vo
 
 /// Small pieces crumble into cubes, large ones become worlds of their own. Those are meshed all at once, together with
 /// the hole they leave, and only then begin to fall.
-void VoxelWorld::Detach(const std::vector<std::vector<int>>& pieces)
+void VoxelWorld::Detach(const std::vector<std::vector<int>>& pieces, bool cold)
 {
     const Motion motion = OwnMotion(); // the oldest wreck makes room for a new one, and that may be this very world
     const size_t small = voxelSize < FineVoxelSize ? SmallIslandOfFineCells : SmallIslandAsDebris;
@@ -47,7 +47,7 @@ void VoxelWorld::Detach(const std::vector<std::vector<int>>& pieces)
     int detached = 0;
     for (const std::vector<int>& cells : pieces) {
         detached += static_cast<int>(cells.size());
-        if (ColdCarve) { // an old scar: what fell then is long gone
+        if (cold) { // an old scar: what fell then is long gone
             for (const int cell : cells)
                 ClearCell(Coord(cell));
         } else if (cells.size() <= small) {
@@ -68,7 +68,7 @@ void VoxelWorld::Detach(const std::vector<std::vector<int>>& pieces)
             if (fragment)
                 LetGo(*fragment, motion);
     }
-    if (detached >= CollapseSoundVoxels && !ColdCarve)
+    if (detached >= CollapseSoundVoxels && !cold)
         KorvaneAudio::PlayAt(SoundId::Collapse, centre, Clamp01(detached / 2000.0f + 0.4f));
 }
 

@@ -71,6 +71,8 @@ int VoxelWorld::MeltSphere(Vec3 centre, float radius, float tickSeconds, std::ve
 {
     if (!IsInitialized() || retired || !IsSane(centre) || !IsSane(radius) || !IsSane(tickSeconds))
         return 0;
+    const CarveRules rules = Rules;
+    const CarveScope fresh{CarveRules{}}; // for all that others do on hearing of it
     const Vec3 middle = Pose().PointToLocal(centre) / voxelSize - 0.5f;
     const float reach = radius / voxelSize, changedReach = radius + 2 * voxelSize;
     const CellBox box = CellBox::Around(middle - reach - 1.0f, middle + reach + 1.0f, Dims);
@@ -79,7 +81,7 @@ int VoxelWorld::MeltSphere(Vec3 centre, float radius, float tickSeconds, std::ve
 
     EnsureCanMutate();
     const bool nearProtected = HasProtectedOverlap(centre, changedReach);
-    Loss loss{carved, maxRecord};
+    Loss loss{rules, carved, maxRecord};
     box.Each([&](int x, int y, int z) { return NothingToCarve(x, y, z); },
              [&](Int3 cell) {
                  const auto type = static_cast<VoxelType>(voxels.Get(cell.x, cell.y, cell.z));
@@ -87,7 +89,7 @@ int VoxelWorld::MeltSphere(Vec3 centre, float radius, float tickSeconds, std::ve
                  if (type == VoxelType::Air || !(distance <= reach) || Unbreakable(type, Index(cell)) ||
                      (nearProtected && IsProtectedCell(cell)) || InSolidZone(cell, type) || (outsideSolid && IsOuterLayer(cell)))
                      return;
-                 const float rate = MeltRate(std::min(VoxelPalette::Hardness[static_cast<size_t>(type)], HardnessCap));
+                 const float rate = MeltRate(std::min(VoxelPalette::Hardness[static_cast<size_t>(type)], rules.hardnessCap));
                  const float added = std::ceil((1 - 0.35f * distance / std::max(reach, 0.001f)) * rate * tickSeconds);
                  const uint8_t old = heat.Get(cell.x, cell.y, cell.z);
                  const int level = (old >> 1) + static_cast<int>(glm::clamp(added, 0.0f, static_cast<float>(Molten)));

@@ -6,6 +6,7 @@ namespace Korvane::Voxels {
 
 /// What one hit takes out of a world, for its caller and for what follows from it.
 struct VoxelWorld::Loss {
+    const CarveRules& rules;
     std::vector<CarvedVoxel>* carved = nullptr; ///< the caller's list, or none
     int maxRecord = 0;
     int cells = 0;
