@@ -4,6 +4,8 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/audio/ProceduralAudio.h"
 #include "game/cockpit/TouchControls.h"
+#include "game/collapse/BigCollapse.h"
+#include "game/common/CollapseBudget.h"
 #include "game/common/Focus.h"
 #include "game/common/Korvane.h"
 #include "game/common/KorvaneLayers.h"
@@ -39,6 +41,7 @@ void Register()
     Hooks::AtLoad(0, Voxels::VoxelWorld::ResetStatics);
     Hooks::AtLoad(0, Voxels::VoxelLightVolume::ResetStatics);
     Hooks::AtLoad(0, Voxels::FragmentKillZone::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::CollapseBudget::ResetStatics);
     Hooks::AtLoad(0, FX::KorvaneMaterials::ResetStatics);
     Hooks::AtLoad(0, FX::WhiteHot::ResetStatics);
     Hooks::AtLoad(0, FX::DroneDeathFx::ResetStatics);
@@ -56,6 +59,7 @@ void Register()
     Hooks::AtLoad(0, Weapons::BoltProjectile::ResetStatics);
     Hooks::AtLoad(0, Weapons::GuidedMissileView::ResetStatics);
     Gameplay::CampaignRunState::Respawning.Add(Gameplay::EnemyBolt::ClearAll);
+    Voxels::VoxelWorld::TakeSlice = Gameplay::BigCollapse::Take;
     Controls::PadRumble::StopOnQuit();
     Levels::RegisterScenes();
 }

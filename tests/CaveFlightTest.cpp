@@ -3,11 +3,11 @@
 #include "engine/physics/Queries.h"
 #include "game/campaign/MissionController.h"
 #include "game/caves/TunnelBuilder.h"
-#include "game/collapse/ReactorCore.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/reactor/ReactorCore.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 

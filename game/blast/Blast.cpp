@@ -6,7 +6,7 @@
 #include "engine/physics/Queries.h"
 #include "game/blast/ComputerCraterSparks.h"
 #include "game/blast/WeaponPalette.h"
-#include "game/collapse/CollapseBudget.h"
+#include "game/common/CollapseBudget.h"
 #include "game/common/Eye.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/enemies/VoxelDroneAI.h"

@@ -7,10 +7,10 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/SignalLost.h"
-#include "game/collapse/ReactorCore.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/reactor/ReactorCore.h"
 #include "game/sectors/TrailBeacon.h"
 
 namespace Korvane::Gameplay {

@@ -4,10 +4,10 @@
 #include "game/campaign/MissionController.h"
 #include "game/caves/CaveFormations.h"
 #include "game/caves/TunnelBuilder.h"
-#include "game/collapse/ReactorCore.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/range/SandboxBuilder.h"
+#include "game/reactor/ReactorCore.h"
 #include "game/sectors/TrailBeacon.h"
 
 #include <algorithm>

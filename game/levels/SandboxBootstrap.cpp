@@ -10,7 +10,6 @@
 #include "game/campaign/WeaponPickup.h"
 #include "game/caves/TunnelBuilder.h"
 #include "game/cockpit/WelcomeScreen.h"
-#include "game/collapse/LevelScars.h"
 #include "game/common/LevelInfo.h"
 #include "game/debugtools/FlyCamera.h"
 #include "game/enemies/JuggernautDirector.h"
@@ -33,6 +32,7 @@
 #include "game/power/PowerFluctuations.h"
 #include "game/range/SandboxBuilder.h"
 #include "game/sectors/SectorManager.h"
+#include "game/voxels/LevelScars.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"
 

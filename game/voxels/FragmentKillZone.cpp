@@ -2,7 +2,7 @@
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
-#include "game/collapse/CollapseBudget.h"
+#include "game/common/CollapseBudget.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Voxels {

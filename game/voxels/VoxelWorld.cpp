@@ -3,7 +3,6 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/CellCollider.h"
 #include "engine/render/CellRenderer.h"
-#include "game/collapse/ReactorCore.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/voxels/VoxelLightVolume.h"
 
@@ -137,7 +136,7 @@ void VoxelWorld::RefreshStaticSolidRegistration()
 bool VoxelWorld::IsCombatTarget() const
 {
     const int layer = Object().Layer();
-    return layer == KorvaneLayers::Enemy || layer == KorvaneLayers::Fragment || Object().Get<Gameplay::ReactorCore>();
+    return layer == KorvaneLayers::Enemy || layer == KorvaneLayers::Fragment || IsObjective;
 }
 
 void VoxelWorld::Nudge(Vec3 by)

@@ -91,6 +91,7 @@ public:
 
     // What part it plays.
     bool IsVolatileProp = false;              ///< it explodes when it is hit
+    bool IsObjective = false;                 ///< a reactor: aimed at like an enemy
     VoxelType ExtraCoreType = VoxelType::Air; ///< a second material that counts as core
     int CoreBreakAt = 0;                      ///< broken with no more core cells than this
     bool HoldWhenBroken = false;              ///< a broken core is told, but nothing falls
@@ -293,6 +294,9 @@ public:
     void RemoveCells(const std::vector<Int3>& cells); ///< `CheckSupport` afterwards
     void DestroyIfEmpty();
     inline static Ref<SceneObject> FragmentParent; ///< the level root
+    /// Offered each slice that breaks off a world that collapses in stages: the world, the slice, its cells. Whoever
+    /// answers with true moves it from then on.
+    inline static std::function<bool(VoxelWorld&, VoxelWorld&, int)> TakeSlice;
 
     // ---- Anchoring: bridges and what hangs, once they are built -----------------------------------------------------
     int SpanAxis = 0;

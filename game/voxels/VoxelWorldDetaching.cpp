@@ -2,8 +2,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/LooseBody.h"
 #include "game/audio/KorvaneAudio.h"
-#include "game/collapse/BigCollapse.h"
-#include "game/collapse/CollapseBudget.h"
+#include "game/common/CollapseBudget.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/voxels/FragmentGlowFade.h"
@@ -154,7 +153,7 @@ void VoxelWorld::LetGo(VoxelWorld& piece, const Motion& motion)
     if (combat)
         killZone.RegisterCombatFragment();
 
-    if (CollapsesInStages && !dynamicBody && Gameplay::BigCollapse::Take(*this, piece, piece.SolidCount))
+    if (CollapsesInStages && !dynamicBody && TakeSlice && TakeSlice(*this, piece, piece.SolidCount))
         return;
     body.SetKinematic(false);
     body.SetVelocity(motion.At(body.CentreOfMass()));

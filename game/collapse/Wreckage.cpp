@@ -1,0 +1,153 @@
+#include "game/collapse/Wreckage.h"
+
+#include "engine/core/Noise.h"
+#include "engine/core/SceneObject.h"
+#include "engine/physics/LooseBody.h"
+#include "game/common/KorvaneLayers.h"
+#include "game/voxels/FragmentGlowFade.h"
+#include "game/voxels/FragmentKillZone.h"
+#include "game/voxels/VoxelWorld.h"
+
+namespace Korvane::Gameplay {
+
+using Voxels::VoxelWorld;
+
+namespace {
+
+struct CellRange {
+    Int3 min{INT_MAX}, max{INT_MIN};
+    explicit CellRange(const Wreckage::Cells& cells)
+    {
+        for (const Int3 cell : cells) {
+            min = glm::min(min, cell);
+            max = glm::max(max, cell);
+        }
+    }
+    Int3 Size() const { return max - min + 1; }
+};
+
+/// How far the seams stray at each cell: one offset for a block of 3³ cells, worked out when it is first asked for.
+class Jitter {
+public:
+    Jitter(const CellRange& range, float strength)
+        : first(range.min / Block), size(range.max / Block - first + 1), jagged(strength),
+          offsets(static_cast<size_t>(size.x) * size.y * size.z, Vec3{NAN})
+    {
+    }
+    Vec3 At(Int3 cell)
+    {
+        const Int3 block = cell / Block, in = block - first;
+        Vec3& offset = offsets[in.x + static_cast<size_t>(size.x) * (in.y + static_cast<size_t>(size.y) * in.z)];
+        if (std::isnan(offset.x)) {
+            const Vec3 p = Vec3(block) * 0.51f;
+            offset = Vec3{Noise::Simplex(p), Noise::Simplex(p + 31.0f), Noise::Simplex(p + 77.0f)} * jagged;
+        }
+        return offset;
+    }
+
+private:
+    static constexpr int Block = 3;
+    Int3 first, size;
+    float jagged;
+    std::vector<Vec3> offsets;
+};
+
+} // namespace
+
+uint32_t Wreckage::Hash(Int3 cell)
+{
+    const glm::uvec3 c(cell);
+    return 1283419601u * c.x + 1210229737u * c.y + 2864955997u * c.z + 3525118277u;
+}
+
+Wreckage::Cells Wreckage::Solid(VoxelWorld& world)
+{
+    Cells found;
+    found.reserve(std::max(world.SolidCount, 0));
+    const uint8_t* type = world.VoxelData().data();
+    for (int z = 0; z < world.Dims.z; ++z)
+        for (int y = 0; y < world.Dims.y; ++y)
+            for (int x = 0; x < world.Dims.x; ++x)
+                if (*type++)
+                    found.push_back({x, y, z});
+    return found;
+}
+
+VoxelWorld& Wreckage::Copy(const VoxelWorld& source, const Cells& cells, const std::string& name, SceneObject* parent,
+                           bool rebuildNow, bool passable, bool markDirty)
+{
+    const CellRange range(cells);
+    SceneObject& object = SceneObject::Create(name, parent);
+    object.SetLayer(KorvaneLayers::Fragment);
+    object.Pose().SetPose(source.Pose().PointToWorld(Vec3(range.min) * source.VoxelSize()), source.Pose().Rotation());
+
+    auto& piece = object.Add<VoxelWorld>();
+    piece.Init(range.Size(), Voxels::Connectivity::None, false, true, source.VoxelSize());
+    piece.GreedyMeshing = source.GreedyMeshing;
+    piece.ShaderJitter = source.ShaderJitter;
+    piece.Weathering = source.Weathering;
+    piece.EmissionScale = source.EmissionScale;
+    piece.BackupPower = source.BackupPower;
+    piece.ExcludeFromLightBake = true;
+    piece.SetPassable(passable);
+    if (source.HasRoomGrade())
+        piece.SetRoomGrade(source.RoomShade, source.RoomGlow);
+
+    const std::span<uint8_t> into = piece.VoxelData();
+    const auto& from = source.VoxelReader();
+    for (const Int3 cell : cells)
+        into[piece.Index(cell - range.min)] = from(cell);
+    if (markDirty) {
+        piece.MarkAllDirty();
+        if (rebuildNow)
+            piece.RebuildDirtyNow();
+    }
+    return piece;
+}
+
+std::vector<Wreckage::Cells> Wreckage::Split(const Cells& cells, int count, float jagged, int cubes, Random& random,
+                                             const std::function<void(Int3)>& spray)
+{
+    std::vector<Cells> pieces(count);
+    if (cells.empty())
+        return pieces;
+    std::vector<Vec3> seeds;
+    for (int i = 0; i < count; ++i)
+        seeds.emplace_back(cells[random.Range(0, static_cast<int>(cells.size()))]);
+
+    constexpr uint32_t ThinOut = 11; // one cell in so many is lost in the break
+    const float sprayed = std::min(static_cast<float>(cubes) / static_cast<float>(cells.size()), 0.12f);
+    Jitter jitter(CellRange(cells), jagged);
+    int flying = 0;
+    for (const Int3 cell : cells) {
+        if (spray && flying < cubes && random.Value() < sprayed) {
+            ++flying;
+            spray(cell);
+            continue;
+        }
+        const Vec3 at = Vec3(cell) + jitter.At(cell);
+        const auto distance = [&](Vec3 seed) { return glm::dot(seed - at, seed - at); };
+        const auto nearest = std::ranges::min_element(seeds, {}, distance);
+        Cells& piece = pieces[nearest - seeds.begin()];
+        if (piece.empty() || Hash(cell) % ThinOut != 0)
+            piece.push_back(cell);
+    }
+    return pieces;
+}
+
+LooseBody& Wreckage::Loosen(VoxelWorld& piece, int voxels, float peakHeat, float hotSeconds)
+{
+    SceneObject& object = piece.Object();
+    auto& body = object.Add<LooseBody>();
+    body.mass = std::max(0.06f * static_cast<float>(voxels), 0.5f);
+    body.damping = 0.1f;
+    body.spinDamping = 0.4f;
+    object.Add<Voxels::FragmentKillZone>();
+    auto& fade = object.Add<Voxels::FragmentGlowFade>();
+    fade.peakHeat = peakHeat;
+    fade.hotSeconds = hotSeconds;
+    fade.Step(0); // it glows in its first picture already
+    return body;
+}
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,45 @@
+#pragma once
+#include "engine/core/Math.h"
+#include "engine/core/Random.h"
+#include "game/common/Korvane.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace Engine {
+class LooseBody;
+class SceneObject;
+}
+namespace Korvane::Voxels {
+class VoxelWorld;
+}
+
+namespace Korvane::Gameplay {
+
+/// What every collapse does with cells: lists them, cuts them into pieces, makes pieces of them and lets those fall.
+namespace Wreckage {
+
+using Cells = std::vector<Int3>;
+
+uint32_t Hash(Int3 cell); ///< scatters what should look like chance, the same everywhere
+
+/// All that is not air, x fastest, then y, then z. The world must not be paged.
+Cells Solid(Voxels::VoxelWorld& world);
+
+/// A new world that holds these cells where they are, and looks as the source does; the source keeps them. It shows and
+/// stops things once it is meshed: at once with `rebuildNow`, in the next flush with `markDirty` alone, else when its
+/// owner marks it.
+Voxels::VoxelWorld& Copy(const Voxels::VoxelWorld& source, const Cells& cells, const std::string& name, SceneObject* parent,
+                         bool rebuildNow, bool passable, bool markDirty);
+
+/// Cuts cells into `count` pieces with jagged seams, of which some may be empty. `jagged` is how far the seams stray, in
+/// cells. Up to `cubes` cells go to `spray` instead. Touches nothing but its arguments: made for other threads.
+std::vector<Cells> Split(const Cells& cells, int count, float jagged, int cubes, Random& random,
+                         const std::function<void(Int3)>& spray = {});
+
+/// A piece of so many voxels falls by itself from now on, hot for a while.
+LooseBody& Loosen(Voxels::VoxelWorld& piece, int voxels, float peakHeat, float hotSeconds);
+
+} // namespace Wreckage
+} // namespace Korvane::Gameplay

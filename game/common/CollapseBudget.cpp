@@ -1,0 +1,56 @@
+#include "game/common/CollapseBudget.h"
+
+#include "engine/core/Time.h"
+
+#include <utility>
+
+namespace Korvane::Gameplay::CollapseBudget {
+namespace {
+
+int64_t trackedFrame = -1;
+int builtThisFrame = 0;
+double spentMsThisFrame = 0;
+int heavyCollapses = 0;
+
+void SyncPlayFrame()
+{
+    if (trackedFrame == Engine::Time::Frame())
+        return;
+    trackedFrame = Engine::Time::Frame();
+    builtThisFrame = 0;
+    spentMsThisFrame = 0;
+}
+
+} // namespace
+
+bool IsHeavyCollapseActive() { return heavyCollapses > 0; }
+
+bool CanBuildMore(int builtInCurrentStep)
+{
+    SyncPlayFrame();
+    return builtInCurrentStep == 0 || (builtThisFrame < MaxPiecesPerFrame && spentMsThisFrame < FrameBudgetMs);
+}
+
+void RecordBuild(double elapsedMs, int count)
+{
+    SyncPlayFrame();
+    builtThisFrame += count;
+    spentMsThisFrame += elapsedMs;
+}
+
+void ResetStatics()
+{
+    trackedFrame = -1;
+    builtThisFrame = 0;
+    spentMsThisFrame = 0;
+}
+
+Heavy::Heavy() { ++heavyCollapses; }
+
+void Heavy::End()
+{
+    if (std::exchange(running, false))
+        --heavyCollapses;
+}
+
+} // namespace Korvane::Gameplay::CollapseBudget

@@ -1,0 +1,34 @@
+#pragma once
+#include <cstdint>
+
+namespace Korvane::Gameplay {
+
+/// What everything that comes down may cost. All collapses together build a few pieces a frame; each may always build
+/// its first, so that none stalls.
+namespace CollapseBudget {
+
+inline constexpr double FrameBudgetMs = 2.6;
+inline constexpr int MaxPiecesPerFrame = 2;
+
+/// Something huge is coming down: blasts and fragments make do with half of what they may spend.
+bool IsHeavyCollapseActive();
+/// Whether a caller that built so many pieces in its present step may build another.
+bool CanBuildMore(int builtInCurrentStep);
+/// A piece costs more than its faces: count in what makes its body, too.
+void RecordBuild(double elapsedMs, int count = 1);
+void ResetStatics();
+
+/// Held by a set piece from its beginning until all has fallen.
+class Heavy {
+public:
+    Heavy();
+    ~Heavy() { End(); }
+    Heavy(const Heavy&) = delete;
+    void End();
+
+private:
+    bool running = true;
+};
+
+} // namespace CollapseBudget
+} // namespace Korvane::Gameplay

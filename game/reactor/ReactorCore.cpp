@@ -1,0 +1,89 @@
+#include "game/reactor/ReactorCore.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/core/Time.h"
+#include "engine/render/Light.h"
+#include "game/audio/KorvaneAudio.h"
+#include "game/blast/Blast.h"
+#include "game/blast/WeaponPalette.h"
+#include "game/fx/FxSystem.h"
+#include "game/pilot/ScanTarget.h"
+#include "game/voxels/VoxelWorld.h"
+
+namespace Korvane::Gameplay {
+
+void ReactorCore::Created()
+{
+    if (auto* world = Object().Get<Voxels::VoxelWorld>())
+        world->IsObjective = true;
+}
+
+void ReactorCore::Started()
+{
+    if (auto* world = Object().Get<Voxels::VoxelWorld>())
+        world->CoreDestroyed.Add(*this, [this](Voxels::VoxelWorld&, Vec3 at) { Detonate(at); });
+    if (!glow)
+        glow = Object().GetInChildren<Engine::Light>();
+    hum = KorvaneAudio::AttachLoop(&Object(), SoundId::ReactorHum);
+}
+
+void ReactorCore::Update()
+{
+    if (!glow || IsDestroyed)
+        return;
+    const float pulse = 0.5f + 0.5f * std::sin(3.2f * Time::Now());
+    glow->intensity = glowBase + glowPulse * pulse * pulse;
+}
+
+Vec3 ReactorCore::Center() const { return follow ? follow->Pose().PointToWorld(followLocal) : Pose().PointToWorld(centerLocal); }
+
+void ReactorCore::LightCool(Color color)
+{
+    if (glow)
+        glow->color = color;
+    if (auto* world = Object().Get<Voxels::VoxelWorld>())
+        world->DataCoreSpillOff = true;
+}
+
+void ReactorCore::Follow(SceneObject* carrier, Vec3 local)
+{
+    if (followScan)
+        followScan->SetEnabled(false);
+    follow = carrier;
+    followLocal = local;
+    if (glow && carrier) {
+        glow->Object().SetParent(carrier);
+        glow->Pose().SetLocalPosition(local);
+    }
+    if (carrier == &Object())
+        return;
+    if (scan)
+        scan->SetEnabled(false);
+    if (carrier)
+        followScan = ScanTarget::Attach(*carrier, ScanKind::Objective, label, local);
+}
+
+void ReactorCore::Detonate(Vec3 corePos)
+{
+    if (std::exchange(IsDestroyed, true))
+        return;
+    for (const Ref<ScanTarget>& marker : {scan, followScan})
+        if (marker)
+            marker->SetEnabled(false);
+    if (glow)
+        glow->SetEnabled(false);
+    if (hum)
+        hum->Stop();
+    if (auto* effects = FX::FxSystem::Instance()) {
+        effects->Flash(corePos, blastColor, 80, 30, 1.2f);
+        effects->Flash(corePos + Up, Weapons::WeaponPalette::Light, 40, 20, 0.6f);
+        effects->Sparks(corePos, Up, 260, blastColor, 4, 22, 2);
+        effects->Sparks(corePos, Up, 120, {1, 0.6f, 0.25f, 1}, 3, 16, 2);
+    }
+    Weapons::Blast::Impulse(corePos, 9, 12);
+    KorvaneAudio::PlayAt(SoundId::ReactorBlast, corePos);
+    Blown(*this);
+    Destroyed(*this);
+}
+
+} // namespace Korvane::Gameplay
