@@ -23,9 +23,8 @@ namespace {
 
 constexpr float MuffledShare = 0.52f; // how far a noise carries round corners
 constexpr float LookSeconds = 0.18f;  // between two looks for the pilot
-constexpr float DetectRange = 20, LoseRange = 42;
 constexpr float UnseenSeconds = 2.5f; // until a fight becomes a search
-constexpr float AlarmRaiseDelay = 1.5f;
+constexpr float CallHelpSeconds = 2, HelpRadiusBeforeAlarm = 32;
 
 void ShakePilot(Vec3 blast)
 {
@@ -38,9 +37,6 @@ void ShakePilot(Vec3 blast)
 }
 
 } // namespace
-
-std::vector<Ref<VoxelDroneAI>> VoxelDroneAI::Active;
-Event<VoxelDroneAI&> VoxelDroneAI::Killed;
 
 void VoxelDroneAI::Started()
 {
@@ -87,7 +83,7 @@ void VoxelDroneAI::LookForPilot()
 {
     const auto* pilot = FindFirst<PlayerVitals>();
     const Vec3 at = pilot ? pilot->Pose().Position() : Zero;
-    if (!pilot || pilot->Dead() || glm::distance(at, Center()) > (state == State::Patrol ? DetectRange : LoseRange) ||
+    if (!pilot || pilot->Dead() || glm::distance(at, Center()) > (state == State::Patrol ? detectRange : loseRange) ||
         !Sees(at)) {
         sightTime = 0;
         return;
@@ -99,7 +95,7 @@ void VoxelDroneAI::LookForPilot()
         KorvaneAudio::PlayAt(SoundId::EnemyDetect, Center());
     }
     Enter(State::Combat);
-    if (sightTime >= AlarmRaiseDelay && !alarmRaised) {
+    if (sightTime >= alarmRaiseDelay && !alarmRaised) {
         alarmRaised = true;
         Sandbox::SectorAlarmManager::RaiseAlarm(Center(), at);
     }
@@ -121,7 +117,7 @@ void VoxelDroneAI::Alert(Vec3 threat, bool callHelp)
     if (!callHelp || Time::Now() < nextHelpCall)
         return;
     nextHelpCall = Time::Now() + CallHelpSeconds;
-    const float reach = alarmRaised ? HelpRadius : std::min(HelpRadius, HelpRadiusBeforeAlarm);
+    const float reach = alarmRaised ? helpRadius : std::min(helpRadius, HelpRadiusBeforeAlarm);
     for (size_t i = Active.size(); i-- > 0;) {
         VoxelDroneAI* other = Active[i].Get();
         if (other && other != this && other->state != State::Dead && glm::distance(other->Center(), Center()) <= reach &&
@@ -139,8 +135,36 @@ void VoxelDroneAI::OnSectorAlarm(Vec3 threat)
 
 void VoxelDroneAI::SectorSleeps(SceneObject& level)
 {
-    if (state == State::Combat || state == State::Search)
+    if (IsAlerted())
         Object().SetParent(&level);
+}
+
+bool VoxelDroneAI::AnyInCombat()
+{
+    return std::ranges::any_of(Active, [](const Ref<VoxelDroneAI>& drone) { return drone && drone->IsAlerted(); });
+}
+
+void VoxelDroneAI::ResetStatics()
+{
+    Active.clear();
+    Killed.Clear();
+    LastAlertTime = -100;
+    LastAlertCount = 0;
+}
+
+void VoxelDroneAI::NetState(State sent)
+{
+    if (state != State::Dead && sent != State::Dead)
+        state = sent;
+}
+
+void VoxelDroneAI::Teleport(Vec3 center) { Pose().SetPosition(center - Pose().Rotation() * centerLocal); }
+
+float VoxelDroneAI::SectorFireRate(int sector) { return sector >= 3 ? 1.196f : sector == 2 ? 1.15f : 1; }
+
+float VoxelDroneAI::NextShotDue(float due, float now, float wait, float rate, float step)
+{
+    return (now - due < step ? due : now) + std::ceil(wait / step - 0.001f) * step / rate;
 }
 
 int VoxelDroneAI::HearSound(Vec3 soundOrigin, float radius, Vec3 investigatePos)
