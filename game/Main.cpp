@@ -40,6 +40,7 @@ int Play(const Korvane::CommandLine& line)
     options.fullscreen = line.fullscreen;
     options.headless = tool;
     options.frameSeconds = line.picture.empty() ? 0 : 1.0f / 60; // pictures repeat, however long a frame takes here
+    options.scale = line.picture.empty() || line.scale > 0 ? line.scale : 1;
     options.settingsFile = tool ? "" : SettingsFile();
     options.arguments = line.all;
     App::Start(options);

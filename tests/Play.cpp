@@ -4,7 +4,7 @@
 
 using namespace Engine;
 
-Play::Play(bool draw, float seconds, int width, int height) : frameSeconds(seconds)
+Play::Play(bool draw, float seconds, int width, int height, float scale) : frameSeconds(seconds)
 {
     Korvane::Register();
     Log::Listen([this](Log::Level level, std::string_view line) {
@@ -17,6 +17,7 @@ Play::Play(bool draw, float seconds, int width, int height) : frameSeconds(secon
     options.frameSeconds = seconds;
     options.width = width;
     options.height = height;
+    options.scale = scale;
     App::Start(options);
 }
 

@@ -11,7 +11,7 @@
 /// Time is exact: every frame lasts `frameSeconds`, so that runs repeat.
 class Play {
 public:
-    explicit Play(bool draw = false, float frameSeconds = 1.0f / 64, int width = 320, int height = 180);
+    explicit Play(bool draw = false, float frameSeconds = 1.0f / 64, int width = 320, int height = 180, float scale = 1);
     ~Play();
 
     void Frame() { Engine::App::Frame(); }

@@ -67,10 +67,13 @@ void Start(const Options& with)
     else
         Settings::Open(options.settingsFile);
     Window::Resized(options.width, options.height); // holds where no window opens
-    const float scale =
-        options.frameSeconds > 0 ? 1 : 0; // runs that repeat exactly give the same pictures, however long they take
-    drawing = options.draw && RenderWorld::The().Open(
-                                  {options.width, options.height, options.headless, options.fullscreen, options.title, scale});
+    drawing = options.draw && RenderWorld::The().Open({.width = options.width,
+                                                       .height = options.height,
+                                                       .headless = options.headless,
+                                                       .fullscreen = options.fullscreen,
+                                                       .title = options.title,
+                                                       .scale = options.scale,
+                                                       .getsReady = options.frameSeconds <= 0});
     AudioDevice::Open(options.headless);
     InputDevices::Open();
     Hooks::RunLoadHooks();

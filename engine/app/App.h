@@ -20,6 +20,7 @@ struct Options {
     bool headless = false;    ///< no window and no sound card needed; pictures still come out
     bool draw = true;         ///< false: no OpenGL at all, for tests of behaviour
     float frameSeconds = 0;   ///< above 0: every frame lasts this long on the game's clock, whatever the real one says
+    float scale = 0;          ///< of the scene's resolution; 0 follows the frame time
     std::string settingsFile; ///< empty: in memory
     std::vector<std::string> arguments;
 };

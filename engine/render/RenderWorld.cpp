@@ -36,7 +36,7 @@ bool RenderWorld::Open(const Options& options)
         if (thread.Open(Window::Handle(), std::move(pass), options.scale)) {
             ++windows;
             ready = 0;
-            getsReady = options.scale <= 0;
+            getsReady = options.getsReady;
             return true;
         }
         Window::Close();

@@ -18,8 +18,9 @@ public:
         int width, height;
         bool headless, fullscreen;
         std::string title;
-        float scale = 0;       ///< of the scene's resolution; 0 follows the frame time
-        bool embedded = false; ///< OpenGL ES 3.0 even where OpenGL 3.3 is there
+        float scale = 0;        ///< of the scene's resolution; 0 follows the frame time
+        bool embedded = false;  ///< OpenGL ES 3.0 even where OpenGL 3.3 is there
+        bool getsReady = false; ///< compiles shaders before they are needed
     };
     bool Open(const Options& options); ///< false: nothing can be drawn here (logged), the game runs on
     void Describe();                   ///< cameras, lights, renderers as they stand now

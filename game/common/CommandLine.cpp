@@ -59,6 +59,8 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
             line.frametimes = true;
         else if (option == "-seconds")
             line.seconds = std::max(0.1f, number());
+        else if (option == "-scale")
+            line.scale = std::clamp(number(), 0.1f, 1.0f);
         else if (option == "-size") {
             const auto size = Numbers(option, next(), 'x', 2);
             line.size = {static_cast<int>(std::clamp(size[0], 16.0f, 7680.0f)),

@@ -22,6 +22,7 @@ struct CommandLine {
     }; ///< degrees: pitch, yaw, roll
     std::optional<Pose> pose;
     bool frametimes = false;
+    float scale = 0; ///< of the scene's resolution; 0 follows the frame time
     float seconds = 20;
     std::vector<std::string> all; ///< every word as it came
 

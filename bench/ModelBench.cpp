@@ -1,0 +1,106 @@
+#include "bench/models/Facility.h"
+#include "bench/models/Swarm.h"
+#include "bench/models/Vault.h"
+#include "engine/core/Scenes.h"
+#include "engine/core/Time.h"
+#include "engine/render/Camera.h"
+#include "engine/render/RenderWorld.h"
+#include "tests/Play.h"
+
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+
+// Whole frames in models of levels that are still to be built, as a player has them: game and picture side by side, the
+// scene at half resolution. KORVANE_SCALE=1 measures at all of it, KORVANE_PICTURES=FOLDER keeps a picture of each.
+namespace {
+
+using namespace Engine;
+
+float Scale()
+{
+    const char* text = std::getenv("KORVANE_SCALE");
+    return text ? std::clamp(static_cast<float>(std::atof(text)), 0.1f, 1.0f) : 0.5f;
+}
+
+void Look(Vec3 from, Quat turn)
+{
+    Surroundings& around = Scenes::Around(); // of halls; a little lighter, so that the pictures can be compared
+    around.sky = {0.1f, 0.11f, 0.14f, 1};
+    around.horizon = {0.07f, 0.08f, 0.1f, 1};
+    around.ground = {0.05f, 0.05f, 0.06f, 1};
+    SceneObject& eye = SceneObject::Create("Eye");
+    eye.Pose().SetPose(from, turn);
+    auto& camera = eye.Add<Camera>();
+    camera.main = camera.bloom = true;
+}
+
+/// `settle`: frames until walls are known as such, lamps are spread and all is compiled.
+void Measure(benchmark::State& state, Play& play, const char* name, int settle = 150)
+{
+    play.Frames(settle);
+    std::vector<double> times;
+    for (auto _ : state) {
+        const double began = Time::Real();
+        play.Frame();
+        times.push_back(Time::Real() - began);
+        state.SetIterationTime(times.back());
+    }
+    if (const char* folder = std::getenv("KORVANE_PICTURES"))
+        App::Screenshot(fmt::format("{}/{}.png", folder, name));
+    std::sort(times.begin(), times.end());
+    const auto& picture = RenderWorld::The().LastStatistics();
+    state.counters["calm"] = times[times.size() / 10] * 1000; // what the machine does when nobody else uses it
+    state.counters["median"] = times[times.size() / 2] * 1000;
+    state.counters["95%"] = times[times.size() * 95 / 100] * 1000;
+    state.counters["worst"] = times.back() * 1000;
+    state.counters["draws"] = picture.draws;
+    state.counters["vertices"] = picture.vertices;
+}
+
+void GreatHall(benchmark::State& state)
+{
+    Play play(true, 1.0f / 60, 1280, 720, Scale());
+    const Facility level(SceneObject::Create("Level"));
+    Look({36, 3, 150}, Euler(-8, -125, 0));
+    Measure(state, play, "hall");
+}
+
+void VaultHall(benchmark::State& state)
+{
+    Play play(true, 1.0f / 60, 1280, 720, Scale());
+    const Vault level(SceneObject::Create("Level"));
+    if (state.range(0))
+        Look({60, 140, -30}, Euler(35, -60, 0));
+    else
+        Look({0, 8, -70}, Euler(-12, 0, 0));
+    Measure(state, play, state.range(0) ? "vault-top" : "vault-floor");
+}
+
+void Drones(benchmark::State& state)
+{
+    Play play(true, 1.0f / 60, 1280, 720, Scale());
+    const TestHall level;
+    const TestHall::View& view = level.hallViews[0];
+    Look(view.eye, LookRotation(view.target - view.eye));
+    play.Frame();
+    Swarm::AddDrones(SceneObject::Create("Drones"), view, static_cast<int>(state.range(0)));
+    Measure(state, play, fmt::format("drones{}", state.range(0)).c_str());
+}
+
+void FallingRubble(benchmark::State& state)
+{
+    Play play(true, 1.0f / 60, 1280, 720, Scale());
+    const TestHall level;
+    Look(Swarm::Heap + Vec3{-14, 9, -14}, LookRotation(Vec3{14, -7, 14}));
+    play.Frames(150);
+    Swarm::DropRubble(SceneObject::Create("Rubble"), static_cast<int>(state.range(0)));
+    Measure(state, play, fmt::format("rubble{}", state.range(0)).c_str(), 0);
+}
+
+} // namespace
+
+BENCHMARK(GreatHall)->UseManualTime()->Iterations(150)->Unit(benchmark::kMillisecond);
+BENCHMARK(VaultHall)->Arg(0)->Arg(1)->UseManualTime()->Iterations(150)->Unit(benchmark::kMillisecond);
+BENCHMARK(Drones)->Arg(0)->Arg(15)->Arg(80)->UseManualTime()->Iterations(150)->Unit(benchmark::kMillisecond);
+BENCHMARK(FallingRubble)->Arg(150)->Arg(300)->UseManualTime()->Iterations(300)->Unit(benchmark::kMillisecond);
