@@ -3,7 +3,7 @@
 #include "engine/physics/LooseBody.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Light.h"
-#include "game/voxels/KorvaneLayers.h"
+#include "game/common/KorvaneLayers.h"
 
 using namespace Engine;
 using namespace Korvane;

@@ -6,7 +6,7 @@
 #include "engine/render/Light.h"
 #include "game/fx/GodRayVolume.h"
 #include "game/fx/VolumetricKeyLight.h"
-#include "game/sandbox/SectorManager.h"
+#include "game/sectors/SectorManager.h"
 
 using namespace Engine;
 using namespace Korvane::Voxels;
