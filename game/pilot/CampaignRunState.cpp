@@ -64,7 +64,13 @@ void CampaignRunState::PrepareSector(int sector)
     Active = true;
 }
 
-void CampaignRunState::ClearSectorTransientState() { sceneSeeds.clear(); }
+void CampaignRunState::ClearSectorTransientState()
+{
+    sceneSeeds.clear();
+    killedEnemies.clear();
+    destroyedSpawners.clear();
+    defeatedBosses.clear();
+}
 
 void CampaignRunState::ChartNextPlanet()
 {
@@ -109,9 +115,30 @@ void CampaignRunState::ResetCampaign()
         instance->generatedPlanet = NewPlanetSeed();
 }
 
-// What these forget, keys and kills, is recorded by nobody yet.
-void CampaignRunState::ForgetLevelKeys() {}
-void CampaignRunState::ClearSceneCombatState(const std::string&) {}
+void CampaignRunState::ForgetLevelKeys() { defeatedBosses.erase("FACILITY_CPU"); }
+
+void CampaignRunState::ClearSceneCombatState(const std::string& sceneName)
+{
+    const auto isHere = [&](const std::string& id) { return MatchesScene(id, sceneName); };
+    std::erase_if(killedEnemies, isHere);
+    std::erase_if(destroyedSpawners, isHere);
+}
+
+std::string CampaignRunState::MakePositionId(std::string_view prefix, Vec3 worldPos)
+{
+    const Vec3 twice = worldPos + worldPos;
+    return fmt::format("{}:{}:{},{},{}", prefix, Scenes::Active(), Round(twice.x), Round(twice.y), Round(twice.z));
+}
+
+bool CampaignRunState::MatchesScene(std::string_view id, std::string_view sceneName)
+{
+    const size_t first = id.find(':'), second = first < id.size() ? id.find(':', first + 1) : id.npos;
+    if (second == id.npos || sceneName.empty())
+        return false;
+    const size_t third = id.find(':', second + 1);
+    return id.substr(first + 1, second - first - 1) == sceneName ||
+           (third != id.npos && id.substr(second + 1, third - second - 1) == sceneName);
+}
 
 // ---- The pilot between two lives and two scenes ---------------------------------------------------------------------
 

@@ -9,6 +9,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace Korvane::Gameplay {
@@ -24,6 +25,10 @@ public:
     std::set<int> completedSectors;
     int dronesLost = 0;
     std::map<std::string, int> sceneSeeds;
+    // What the sector remembers when its levels are built again.
+    std::set<std::string> killedEnemies;     ///< `VoxelDroneAI::persistenceId`
+    std::set<std::string> destroyedSpawners; ///< position ids
+    std::set<std::string> defeatedBosses;
     Weapons::Arsenal arsenal; ///< what the pilot flies with while the run is active
 
     std::string pendingSpawnId; ///< where the next level entry puts the pilot
@@ -54,11 +59,16 @@ public:
     int DronesRemaining() const { return std::max(0, TotalDropshipDrones - dronesLost); }
     std::string PlanetTag() const;
 
+    /// Names a thing by its kind, the level and its place, to half a metre: "spawner:CampaignFacility:2,0,-8".
+    static std::string MakePositionId(std::string_view prefix, Vec3 worldPos);
+    /// Whether such a name is of that level. An enemy's has one field more in front.
+    static bool MatchesScene(std::string_view id, std::string_view sceneName);
+
     void EnsureInitialGeneratedPlanet(); ///< once a program run
     void PrepareSector(int sector);
     void ChartNextPlanet();
     void ForgetLevelKeys();
-    void ClearSceneCombatState(const std::string& sceneName);
+    void ClearSceneCombatState(const std::string& sceneName); ///< its enemies live again
     void ConsumeDroneLife();
 
     void SnapshotFromPlayer(SceneObject* player);
