@@ -269,7 +269,9 @@ bool Overlaps(const SolidityGrid& grid, Vec3 centre, float radius)
                 if (kind == SolidityGrid::Full || glm::dot(far, far) < square)
                     return true;
                 const ChunkMask& mask = grid.Mask(kind);
-                for (int row = 0; row < static_cast<int>(mask.size()); ++row) {
+                const Int3 from = glm::max(first - Int3{x, y, z} * Size, Int3{0}),
+                           to = glm::min(last - Int3{x, y, z} * Size, Int3{Size - 1});
+                for (int row = from.z << 4 | from.y; row <= (to.z << 4 | to.y); ++row) {
                     if (!mask[row])
                         continue;
                     const float dy = centre.y - std::clamp(centre.y, low.y + (row & 15), low.y + (row & 15) + 1);
@@ -277,11 +279,11 @@ bool Overlaps(const SolidityGrid& grid, Vec3 centre, float radius)
                     const float left = square - dy * dy - dz * dz;
                     if (left <= 0)
                         continue;
-                    const float half = std::sqrt(left), from = centre.x - half - low.x, to = centre.x + half - low.x;
-                    if (to <= 0 || from >= Size)
+                    const float half = std::sqrt(left), begin = centre.x - half - low.x, end = centre.x + half - low.x;
+                    if (end <= 0 || begin >= Size)
                         continue;
-                    const int a = std::max(0, static_cast<int>(from)),
-                              b = std::min(Size - 1, static_cast<int>(std::ceil(to)) - 1);
+                    const int a = std::max(0, static_cast<int>(begin)),
+                              b = std::min(Size - 1, static_cast<int>(std::ceil(end)) - 1);
                     if (mask[row] >> a & ((2u << (b - a)) - 1))
                         return true;
                 }

@@ -3,6 +3,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/CellCasts.h"
 #include "engine/physics/CellContacts.h"
+#include "engine/physics/CellsNearby.h"
 #include "engine/physics/ColliderTree.h"
 #include "engine/physics/MovingBody.h"
 #include "engine/physics/PieceShape.h"
@@ -91,10 +92,21 @@ void CellCollider::Hold(const BallFlight& piece, std::vector<BallContact>& conta
     const Mat3 turn = glm::transpose(place.turn) * piece.turn / place.unit;
     const Vec3 origin = place.PointIn(piece.origin), pivot = place.PointIn(piece.pivot);
     const Vec3 motion = place.VectorIn(piece.motion), spin = piece.spin * place.turn;
-    for (const PieceShape::Ball& ball : piece.balls) {
-        const Vec3 at = origin + turn * ball.centre;
+    thread_local std::vector<Vec3> places;
+    places.clear();
+    Bounds around;
+    for (const PieceShape::Ball& ball : piece.balls)
+        around.Add(places.emplace_back(origin + turn * ball.centre));
+    const CellsNearby nearby(grid, Floor(around.min), Floor(around.max));
+
+    for (size_t i = 0; i < places.size(); ++i) {
+        const PieceShape::Ball& ball = piece.balls[i];
+        const Vec3 at = places[i], way = motion + glm::cross(spin, at - pivot);
+        const bool fast = CellContacts::IsFast(way); // then it matters what lies ahead, too
+        if (!fast && !nearby.At(Floor(at)))
+            continue;
         CellContacts touches(grid, ball.radius / place.unit, BallContact::Margin / place.unit);
-        touches.Find(at, motion + glm::cross(spin, at - pivot));
+        touches.Find(at, way);
         for (const auto& [normal, distance] : touches) {
             const Vec3 point = at - normal * (ball.radius / place.unit + distance);
             contacts.push_back({&ball, this, place.PointOut(point), place.turn * normal, distance * place.unit});

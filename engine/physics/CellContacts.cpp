@@ -5,7 +5,6 @@
 namespace Engine {
 namespace {
 
-constexpr float FastFrom = 0.4f; ///< cells a step; slower balls cannot pass a cell unseen
 constexpr int DeepestSearch = 3; ///< cells to the open on each side
 
 Vec3 Axis(int axis, float side)
@@ -21,7 +20,7 @@ void CellContacts::Find(Vec3 ball, Vec3 motion)
 {
     count = 0;
     const Int3 cell = Floor(ball);
-    const bool fast = glm::dot(motion, motion) > FastFrom * FastFrom;
+    const bool fast = IsFast(motion);
     const int chunk = grid.ChunkAt(cell.x >> 4, cell.y >> 4, cell.z >> 4);
     if (chunk == SolidityGrid::Open && !fast) {
         const Int3 within = cell & 15;

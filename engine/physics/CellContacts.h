@@ -22,6 +22,12 @@ public:
     /// `motion` is what the ball moves in this step: a fast one is stopped ahead of time, and one that is already inside
     /// leaves the way it came.
     void Find(Vec3 ball, Vec3 motion);
+    /// Whether a ball could pass a cell unseen in one step.
+    static bool IsFast(Vec3 motion)
+    {
+        constexpr float From = 0.4f; // cells
+        return glm::dot(motion, motion) > From * From;
+    }
     const Touch* begin() const { return found.data(); }
     const Touch* end() const { return found.data() + count; }
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/SceneObject.h"
 #include "engine/physics/ColliderTree.h"
+#include "engine/physics/LooseContacts.h"
 #include "engine/physics/LooseSolver.h"
 
 #include <utility>
@@ -40,7 +41,8 @@ Vec3 LooseBody::SpinBy(Vec3 turningPush) const
     return now.rotation * (glm::conjugate(now.rotation) * turningPush / (Piece().Inertia() * mass));
 }
 
-void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<BallContact>& contacts)
+void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<BallContact>& contacts,
+                             std::vector<PieceTouch>& touches) const
 {
     constexpr float Touching = 0.005f; // metres; closer counts as a touch that is told
     // A kinematic body has made its way for this step; loose ones move together.
@@ -56,7 +58,7 @@ void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<B
         if (collider.Body() != with)
             return true;
         if (collider.trigger) {
-            FeelTrigger(collider, flight);
+            FindTrigger(collider, flight, touches);
             return true;
         }
         if (!IsStoppedBy(collider))
@@ -71,7 +73,8 @@ void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<B
         if (deepest != contacts.end() && deepest->distance < Touching) {
             const Vec3 its = with ? with->PointVelocity(deepest->point) : Zero;
             const float closing = glm::dot(its - PointVelocity(deepest->point), deepest->normal);
-            Feel(piece->shape.SolidOf(*deepest->ball), collider, deepest->point, deepest->normal, std::max(0.0f, closing));
+            touches.push_back({&piece->shape.SolidOf(*deepest->ball), &collider, deepest->point, deepest->normal,
+                               std::max(0.0f, closing)});
         }
         return true;
     });
@@ -91,13 +94,13 @@ void LooseBody::Approach(const Collider& collider, BallFlight flight, std::vecto
     }
 }
 
-void LooseBody::FeelTrigger(Collider& trigger, const BallFlight& flight)
+void LooseBody::FindTrigger(Collider& trigger, const BallFlight& flight, std::vector<PieceTouch>& touches) const
 {
     if (!Meets(trigger))
         return;
     for (const PieceShape::Ball& ball : piece->shape.balls)
         if (const Vec3 at = flight.Place(ball); trigger.Overlaps(at, ball.radius))
-            return Feel(piece->shape.SolidOf(ball), trigger, at, -Normalised(velocity), glm::length(velocity));
+            return touches.push_back({&piece->shape.SolidOf(ball), &trigger, at, -Normalised(velocity), glm::length(velocity)});
 }
 
 } // namespace Engine

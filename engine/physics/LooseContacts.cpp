@@ -1,6 +1,7 @@
 #include "engine/physics/LooseContacts.h"
 
 #include "engine/core/SceneObject.h"
+#include "engine/jobs/Jobs.h"
 #include "engine/physics/ColliderTree.h"
 #include "engine/physics/LooseBody.h"
 #include "engine/physics/LooseSolver.h"
@@ -69,7 +70,7 @@ btManifoldPoint MakePoint(const BallContact& contact, const Collider& own, const
 
 LooseContacts::LooseContacts(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* a,
                              const btCollisionObjectWrapper* b)
-    : btActivatingCollisionAlgorithm(info, a, b)
+    : btActivatingCollisionAlgorithm(info, a, b), first(*a->getCollisionObject()), second(*b->getCollisionObject())
 {
 }
 
@@ -94,21 +95,36 @@ void LooseContacts::getAllContactManifolds(btManifoldArray& all)
             all.push_back(manifold);
 }
 
-void LooseContacts::processCollision(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b,
+void LooseContacts::processCollision(const btCollisionObjectWrapper*, const btCollisionObjectWrapper*,
                                      const btDispatcherInfo& info, btManifoldResult*)
 {
-    const btCollisionObject *first = a->getCollisionObject(), *second = b->getCollisionObject();
-    LooseBody *piece = BodyOf(*first), *other = BodyOf(*second);
+    GetReady();
+    Find(info.m_timeStep);
+    HandOver(info.m_timeStep);
+}
+
+void LooseContacts::GetReady()
+{
+    for (const btCollisionObject* object : {&first, &second})
+        if (const LooseBody* body = BodyOf(*object))
+            body->Piece();
+}
+
+void LooseContacts::Find(float seconds)
+{
+    piece = BodyOf(first);
+    LooseBody* other = BodyOf(second);
     // The balls of the smaller piece are held by the shape of the larger one, or of whatever moves by itself.
     const auto isSmaller = [](LooseBody& a, LooseBody& b) { return a.Piece().shape.balls.size() < b.Piece().shape.balls.size(); };
-    const bool swapped = !piece || piece->IsKinematic() || (other && !other->IsKinematic() && isSmaller(*other, *piece));
+    swapped = !piece || piece->IsKinematic() || (other && !other->IsKinematic() && isSmaller(*other, *piece));
     if (swapped)
         std::swap(piece, other);
 
-    static std::vector<BallContact> contacts; // Bullet runs on one thread
+    thread_local std::vector<BallContact> contacts;
     contacts.clear();
-    piece->FindContacts(other, info.m_timeStep, contacts);
-    const std::vector<OldPush> pushes = TakePushes();
+    held.clear();
+    touches.clear();
+    piece->FindContacts(other, seconds, contacts, touches);
     if (contacts.empty())
         return;
 
@@ -120,27 +136,35 @@ void LooseContacts::processCollision(const btCollisionObjectWrapper* a, const bt
         const int axis = size.x >= size.y ? (size.x >= size.z ? 0 : 2) : (size.y >= size.z ? 1 : 2);
         sides[axis * 2 + (normal[axis] > 0)].Consider(contact, point[(axis + 1) % 3], point[(axis + 2) % 3]);
     }
-
-    const float deepest = GentlePush * info.m_timeStep / 0.2f; // Bullet mends a fifth of the depth in a step
     for (int side = 0; side < Sides; ++side) {
         if (!sides[side].best[4])
             continue;
-        btPersistentManifold*& manifold = manifolds[side];
-        if (!manifold)
-            manifold = m_dispatcher->getNewManifold(first, second);
         std::array<const BallContact*, 4> chosen;
         const int count = sides[side].Choose(chosen);
-        for (int i = 0; i < count; ++i) {
-            btManifoldPoint point =
-                MakePoint(*chosen[i], piece->Piece().shape.SolidOf(*chosen[i]->ball), *first, *second, swapped, deepest);
-            for (const OldPush& old : pushes)
-                if (old.ball == point.m_index0 && old.with == point.m_index1) {
-                    point.m_appliedImpulse = old.along;
-                    point.m_appliedImpulseLateral1 = old.across1;
-                    point.m_appliedImpulseLateral2 = old.across2;
-                }
-            manifold->addManifoldPoint(point);
-        }
+        for (int i = 0; i < count; ++i)
+            held.push_back({side, *chosen[i]});
+    }
+}
+
+void LooseContacts::HandOver(float seconds)
+{
+    for (const PieceTouch& touch : touches)
+        piece->Feel(*touch.own, *touch.other, touch.point, touch.normal, touch.speed);
+
+    const std::vector<OldPush> pushes = TakePushes();
+    const float deepest = GentlePush * seconds / 0.2f; // Bullet mends a fifth of the depth in a step
+    for (const auto& [side, contact] : held) {
+        btPersistentManifold*& manifold = manifolds[side];
+        if (!manifold)
+            manifold = m_dispatcher->getNewManifold(&first, &second);
+        btManifoldPoint point = MakePoint(contact, piece->Piece().shape.SolidOf(*contact.ball), first, second, swapped, deepest);
+        for (const OldPush& old : pushes)
+            if (old.ball == point.m_index0 && old.with == point.m_index1) {
+                point.m_appliedImpulse = old.along;
+                point.m_appliedImpulseLateral1 = old.across1;
+                point.m_appliedImpulseLateral2 = old.across2;
+            }
+        manifold->addManifoldPoint(point);
     }
 }
 
@@ -158,6 +182,29 @@ std::vector<LooseContacts::OldPush> LooseContacts::TakePushes()
         manifold->clearManifold();
     }
     return pushes;
+}
+
+void LooseDispatcher::dispatchAllCollisionPairs(btOverlappingPairCache* pairs, const btDispatcherInfo& info, btDispatcher*)
+{
+    constexpr int PairsAJob = 4;
+    found.clear();
+    btBroadphasePair* pair = pairs->getOverlappingPairArrayPtr();
+    for (int i = 0; i < pairs->getNumOverlappingPairs(); ++i, ++pair) {
+        const auto* first = static_cast<btCollisionObject*>(pair->m_pProxy0->m_clientObject);
+        const auto* second = static_cast<btCollisionObject*>(pair->m_pProxy1->m_clientObject);
+        if (!needsCollision(first, second))
+            continue;
+        if (!pair->m_algorithm) {
+            const btCollisionObjectWrapper a(nullptr, first->getCollisionShape(), first, first->getWorldTransform(), -1, -1),
+                b(nullptr, second->getCollisionShape(), second, second->getWorldTransform(), -1, -1);
+            pair->m_algorithm = findAlgorithm(&a, &b, nullptr, BT_CONTACT_POINT_ALGORITHMS);
+        }
+        found.push_back(static_cast<LooseContacts*>(pair->m_algorithm)); // the solver knows no others
+        found.back()->GetReady();
+    }
+    Jobs::For(static_cast<int>(found.size()), PairsAJob, [&](int i) { found[i]->Find(info.m_timeStep); });
+    for (LooseContacts* contacts : found)
+        contacts->HandOver(info.m_timeStep);
 }
 
 } // namespace Engine

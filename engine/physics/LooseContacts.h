@@ -11,17 +11,31 @@ namespace Engine {
 
 class LooseBody;
 
+/// A touch of a loose piece that those who listen may hear of.
+struct PieceTouch {
+    Collider *own, *other;
+    Vec3 point, normal;
+    float speed;
+};
+
 /// Finds where a loose piece touches the level or another body, and chooses the few points that hold it.
 ///
 /// Bullet keeps four points in a manifold and means them to lie on one side, so each direction has one of its own. They
 /// are filled anew in each step, since cells may be gone; the pushes of points that are still there carry over.
+///
+/// Finding them takes nearly all the time of a step and changes nothing, so all pairs are looked at on all cores, and what
+/// was found is handed to Bullet afterwards, pair by pair in their order.
 class LooseContacts final : public btActivatingCollisionAlgorithm {
 public:
     LooseContacts(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* a,
                   const btCollisionObjectWrapper* b);
     ~LooseContacts() override;
 
-    void processCollision(const btCollisionObjectWrapper* a, const btCollisionObjectWrapper* b, const btDispatcherInfo& info,
+    void GetReady(); ///< both shapes are up to date; not to be called at the same time as anything else
+    void Find(float seconds);
+    void HandOver(float seconds);
+
+    void processCollision(const btCollisionObjectWrapper*, const btCollisionObjectWrapper*, const btDispatcherInfo& info,
                           btManifoldResult*) override;
     btScalar calculateTimeOfImpact(btCollisionObject*, btCollisionObject*, const btDispatcherInfo&, btManifoldResult*) override
     {
@@ -45,6 +59,26 @@ private:
 
     static constexpr int Sides = 6;
     std::array<btPersistentManifold*, Sides> manifolds{};
+
+    const btCollisionObject &first, &second;
+    LooseBody* piece = nullptr; ///< whose balls are held
+    bool swapped = false;       ///< it is the second of the two
+    struct Held {
+        int side;
+        BallContact contact;
+    };
+    std::vector<Held> held;
+    std::vector<PieceTouch> touches;
+};
+
+/// Has the contacts of all pairs found at the same time.
+class LooseDispatcher final : public btCollisionDispatcher {
+public:
+    using btCollisionDispatcher::btCollisionDispatcher;
+    void dispatchAllCollisionPairs(btOverlappingPairCache* pairs, const btDispatcherInfo& info, btDispatcher*) override;
+
+private:
+    std::vector<LooseContacts*> found;
 };
 
 } // namespace Engine

@@ -1,7 +1,6 @@
 #include "engine/physics/LooseSolver.h"
 
 #include "engine/physics/LooseBody.h"
-#include "engine/physics/LooseContacts.h"
 
 #include <utility>
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/physics/LooseContacts.h"
 #include "engine/physics/PieceShape.h"
 
 #include <btBulletDynamicsCommon.h>
@@ -44,7 +45,7 @@ private:
     void TakeBack(LooseBody& body);
 
     btDefaultCollisionConfiguration configuration;
-    btCollisionDispatcher dispatcher{&configuration};
+    LooseDispatcher dispatcher{&configuration};
     btDbvtBroadphase pairs;
     btSequentialImpulseConstraintSolver solver;
     btDiscreteDynamicsWorld world{&dispatcher, &pairs, &solver, &configuration};
