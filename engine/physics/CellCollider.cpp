@@ -114,24 +114,62 @@ void CellCollider::Hold(const BallFlight& piece, std::vector<BallContact>& conta
     }
 }
 
+/// Sums over cells, from which their centre and inertia follow. A row is taken in at once.
+struct CellCollider::Heap {
+    int64_t count = 0;
+    glm::i64vec3 sum{0}, squares{0}, products{0}; ///< products of y and z, z and x, x and y
+
+    void Add(uint32_t row, int x, int y, int z)
+    {
+        const int64_t cells = std::popcount(row);
+        int64_t along = 0, square = 0;
+        for (uint32_t left = row; left; left &= left - 1) {
+            const int64_t at = x + std::countr_zero(left);
+            along += at;
+            square += at * at;
+        }
+        count += cells;
+        sum += glm::i64vec3{along, cells * y, cells * z};
+        squares += glm::i64vec3{square, cells * y * y, cells * z * z};
+        products += glm::i64vec3{cells * y * z, along * z, along * y};
+    }
+
+    glm::dvec3 Middle() const { return glm::dvec3{sum} / static_cast<double>(count); }
+    glm::dmat3 Spread() const
+    {
+        const glm::dvec3 middle = Middle(), own = glm::dvec3{squares} / static_cast<double>(count) - middle * middle + 1.0 / 12,
+                         mixed = glm::dvec3{products} / static_cast<double>(count) -
+                                 glm::dvec3{middle.y * middle.z, middle.z * middle.x, middle.x * middle.y};
+        return {own.x, mixed.z, mixed.y, mixed.z, own.y, mixed.x, mixed.y, mixed.x, own.z};
+    }
+};
+
 void CellCollider::Describe(PieceBuilder& piece) const
 {
     constexpr int Block = 8;
+    Heap heap;
     for (int z = 0; z < grid.Cells().z; z += Block)
         for (int y = 0; y < grid.Cells().y; y += Block)
             for (int x = 0; x < grid.Cells().x; x += Block) {
                 for (int row = 0; row < Block * Block; ++row)
-                    DescribeRow(piece, {x, y + row % Block, z + row / Block}, Block);
+                    DescribeRow(piece, heap, {x, y + row % Block, z + row / Block}, Block);
                 piece.EndCluster();
             }
+    if (heap.count == 0)
+        return;
+    const double unit = place.unit;
+    const glm::dmat3 turn{place.turn};
+    piece.Mass(static_cast<double>(heap.count) * unit * unit * unit, glm::dvec3{place.PointOut(Vec3{heap.Middle() + 0.5})},
+               turn * heap.Spread() * glm::transpose(turn) * (unit * unit));
 }
 
-void CellCollider::DescribeRow(PieceBuilder& piece, Int3 first, int length) const
+void CellCollider::DescribeRow(PieceBuilder& piece, Heap& heap, Int3 first, int length) const
 {
     const int chunk = first.x >> 4, y = first.y, z = first.z;
     const uint32_t row = grid.Row(chunk, y, z), here = row & ((1u << length) - 1) << (first.x & 15);
     if (!here)
         return;
+    heap.Add(here, chunk * 16, y, z);
     const uint32_t wide =
         row << 1 | grid.IsSolid(chunk * 16 - 1, y, z) | static_cast<uint32_t>(grid.IsSolid(chunk * 16 + 16, y, z)) << 17;
     const uint32_t covered = wide & wide >> 2 & grid.Row(chunk, y - 1, z) & grid.Row(chunk, y + 1, z) &
@@ -141,12 +179,9 @@ void CellCollider::DescribeRow(PieceBuilder& piece, Int3 first, int length) cons
     constexpr float Shrunk = 0.92f;
     const int parts = std::max(1, static_cast<int>(std::ceil(place.unit * 0.5f / PieceBuilder::LargestBall - 0.01f)));
     const float radius = 0.5f * Shrunk * place.unit / parts;
-    for (uint32_t left = here; left; left &= left - 1) {
+    for (uint32_t left = here & ~covered; left; left &= left - 1) {
         const int x = chunk * 16 + std::countr_zero(left);
         const Vec3 cell{x, y, z};
-        piece.Mass(place.unit * place.unit * place.unit, place.PointOut(cell + 0.5f), place.unit * place.unit / 12);
-        if (covered >> (x & 15) & 1)
-            continue;
         for (int part = 0; part < parts * parts * parts; ++part) {
             const Vec3 within{part % parts, part / parts % parts, part / parts / parts};
             piece.Ball(place.PointOut(cell + (within + 0.5f) / static_cast<float>(parts)), radius,

@@ -26,7 +26,8 @@ public:
 
 private:
     void Settle(Vec3 position, Vec3 scale) override;
-    void DescribeRow(PieceBuilder& piece, Int3 first, int length) const;
+    struct Heap;
+    void DescribeRow(PieceBuilder& piece, Heap& heap, Int3 first, int length) const;
 
     SolidityGrid grid;
     float cellSize = 0.25f;

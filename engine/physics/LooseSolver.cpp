@@ -1,5 +1,7 @@
 #include "engine/physics/LooseSolver.h"
 
+#include "engine/jobs/Jobs.h"
+#include "engine/physics/ColliderTree.h"
 #include "engine/physics/LooseBody.h"
 
 #include <utility>
@@ -55,6 +57,7 @@ void LooseSolver::Leave(LooseBody& body)
 
 void LooseSolver::Step(float seconds)
 {
+    GetReady();
     bool anyAwake = false;
     for (LooseBody* body : bodies) {
         HandOver(*body);
@@ -66,6 +69,16 @@ void LooseSolver::Step(float seconds)
     for (LooseBody* body : bodies)
         if (!body->kinematic)
             TakeBack(*body);
+}
+
+/// A collapse sends off many pieces in one step: their shapes are looked at on all cores.
+void LooseSolver::GetReady()
+{
+    std::vector<LooseBody*> reshaped;
+    std::copy_if(bodies.begin(), bodies.end(), std::back_inserter(reshaped),
+                 [](const LooseBody* body) { return body->piece->reshaped && !body->kinematic; });
+    ColliderTree::The().Renew();
+    Jobs::For(static_cast<int>(reshaped.size()), 2, [&](int i) { reshaped[i]->Piece(); });
 }
 
 void LooseSolver::HandOver(LooseBody& body)

@@ -40,6 +40,7 @@ public:
     void Step(float seconds);
 
 private:
+    void GetReady();
     void HandOver(LooseBody& body);
     static Vec3 Balance(LooseBody& body);
     void TakeBack(LooseBody& body);

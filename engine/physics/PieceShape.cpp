@@ -62,12 +62,14 @@ void PieceBuilder::EndCluster()
     shape.clusters.push_back({box.Centre(), glm::length(box.HalfSize()) + shape.balls[first].radius, first, end});
 }
 
-void PieceBuilder::Mass(float volume, Vec3 middle, float spread)
+void PieceBuilder::Mass(double volume, glm::dvec3 middle, const glm::dmat3& spread)
 {
-    const glm::dvec3 at{(middle - position) * turn};
-    shape.volume += volume;
-    first += at * static_cast<double>(volume);
-    second += (at * at + static_cast<double>(spread)) * static_cast<double>(volume);
+    const glm::dmat3 axes{turn};
+    const glm::dvec3 at = (middle - glm::dvec3{position}) * axes;
+    shape.volume += static_cast<float>(volume);
+    first += at * volume;
+    for (int axis = 0; axis < 3; ++axis)
+        second[axis] += (at[axis] * at[axis] + glm::dot(axes[axis], spread * axes[axis])) * volume;
 }
 
 PieceShape PieceBuilder::Done()

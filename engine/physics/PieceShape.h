@@ -54,8 +54,8 @@ public:
     // What colliders tell of themselves, in world space.
     void Ball(Vec3 centre, float radius, int id);
     void EndCluster(); ///< the balls that follow lie elsewhere
-    /// A part of the mass: its volume, its middle, and the mean square of its own width along any axis.
-    void Mass(float volume, Vec3 middle, float spread = 0);
+    /// A part of the mass: its volume, its middle, and how it lies about that: the mean of the products of each two axes.
+    void Mass(double volume, glm::dvec3 middle, const glm::dmat3& spread = glm::dmat3{0});
 
 private:
     Vec3 position;

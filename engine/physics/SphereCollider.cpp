@@ -58,7 +58,7 @@ float SphereCollider::WayOut(Vec3 from, float by, Vec3& direction) const
 
 void SphereCollider::Describe(PieceBuilder& piece) const
 {
-    piece.Mass(4.18879f * reach * reach * reach, middle, reach * reach / 5);
+    piece.Mass(4.18879f * reach * reach * reach, middle, glm::dmat3{reach * reach / 5});
     const float radius = std::min(PieceBuilder::LargestBall, reach), inner = reach - radius;
     const int count = std::clamp(static_cast<int>(12.6f * inner * inner / (4 * radius * radius)), 1, 300);
     for (int i = 0; i < count; ++i) { // an even spiral from pole to pole
