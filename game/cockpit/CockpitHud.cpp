@@ -41,22 +41,6 @@ std::string LowerCase(std::string text)
     return text;
 }
 
-/// What the keys do now that the level is over.
-std::string RestartHint(const MissionController* mission, bool complete)
-{
-    using Controls::Pad::Hint;
-    const auto* run = CampaignRunState::Instance();
-    if (LevelInfo::Current().isCampaign && !complete)
-        return std::string(
-            run && run->OutOfDrones()
-                ? Hint("R / Shift+F5  new campaign", "A  new campaign        Shift+F5  reset campaign   (keyboard)")
-                : Hint("R  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign",
-                       "A  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign   (keyboard)"));
-    return fmt::format(fmt::runtime(Hint("R / F5  new {0}        Shift+R / Shift+F5  retry this {0}",
-                                         "A  new {0}        Shift+F5  retry this {0} (keyboard)")),
-                       mission ? LowerCase(mission->SectorName) : "cave");
-}
-
 constexpr int Ticks = 24;
 constexpr float Step = 8, GaugeWidth = Ticks * Step - 3;
 
@@ -220,7 +204,27 @@ void CockpitHud::DrawEnd(const MissionController* mission)
             Centred(top + 106, LowerCase(mission->ObjectiveName()) + " destroyed  ·  " + drones, 15, Cyan);
     }
     if (Focus::endScreenReady)
-        Centred(top + 138, RestartHint(mission, complete), 15, Cyan);
+        Centred(top + 138, RestartHint(complete), 15, Cyan);
+}
+
+std::string CockpitHud::RestartHint(bool complete)
+{
+    using Controls::Pad::Hint;
+    const auto* mission = MissionController::Current();
+    const auto* run = CampaignRunState::Instance();
+    const std::string sector = mission ? LowerCase(mission->SectorName) : "cave";
+    if (!LevelInfo::Current().isCampaign)
+        return fmt::format(fmt::runtime(Hint("R / F5  new {0}        Shift+R / Shift+F5  retry this {0}",
+                                             "A  new {0}        Shift+F5  retry this {0} (keyboard)")),
+                           sector);
+    if (complete)
+        return fmt::format(fmt::runtime(Hint("R / F5  new {0}        Shift+R / Shift+F5  reset campaign",
+                                             "A  new {0}        Shift+F5  reset campaign   (keyboard)")),
+                           sector);
+    if (run && run->OutOfDrones())
+        return std::string(Hint("R / Shift+F5  new campaign", "A  new campaign        Shift+F5  reset campaign   (keyboard)"));
+    return std::string(Hint("R  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign",
+                            "A  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign   (keyboard)"));
 }
 
 void CockpitHud::DrawMessages()

@@ -3,6 +3,8 @@
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 
+#include <string>
+
 namespace Korvane::Flight {
 class ShipFlightController;
 }
@@ -19,6 +21,7 @@ class PlayerVitals;
 class CockpitHud : public Component {
 public:
     void ResetRun();
+    static std::string RestartHint(bool complete); ///< what the keys do now that the level is over
 
 protected:
     void Started() override;
