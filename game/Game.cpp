@@ -1,5 +1,6 @@
 #include "game/Game.h"
 
+#include "engine/app/App.h"
 #include "engine/core/Hooks.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/audio/ProceduralAudio.h"
@@ -18,6 +19,7 @@
 #include "game/fx/WhiteHot.h"
 #include "game/levels/LevelScenes.h"
 #include "game/levels/SandboxBootstrap.h"
+#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/power/FacilityEmergency.h"
 #include "game/sectors/SectorAlarmManager.h"
@@ -61,6 +63,7 @@ void Register()
     Gameplay::CampaignRunState::Respawning.Add(Gameplay::EnemyBolt::ClearAll);
     Voxels::VoxelWorld::TakeSlice = Gameplay::BigCollapse::Take;
     Controls::PadRumble::StopOnQuit();
+    App::MayRest = [] { return !Net::NetGame::Active(); }; // others fly on
     Levels::RegisterScenes();
 }
 

@@ -1,3 +1,4 @@
+#include "engine/app/Window.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Stage.h"
 #include "engine/core/Time.h"
@@ -142,6 +143,19 @@ TEST(Level, RestartKeepsTheSeedOnlyWithShift)
     level.Enter("BlastSandbox");
     level.Press(Key::F5);
     EXPECT_EQ(level.Boot().Seed(), 1);
+}
+
+TEST(Level, StandsStillWhileItsWindowHasNoFocus)
+{
+    Level level("TunnelPrototype");
+    const float now = Time::Now(), unscaled = Time::Unscaled();
+    Window::Focused(false);
+    level.play.Frames(10);
+    EXPECT_EQ(Time::Now(), now);
+    EXPECT_GT(Time::Unscaled(), unscaled);
+    Window::Focused(true);
+    level.play.Frames(10);
+    EXPECT_GT(Time::Now(), now);
 }
 
 TEST(Level, ALostPilotComesBackAtTheCheckpointInAFreshDrone)

@@ -29,6 +29,7 @@ protected:
 
 private:
     void DrawCrosshair(Vec2 centre);
+    void DrawKeys();
     void DrawVitals(const PlayerVitals& vitals);
     void DrawFlight(const Flight::ShipFlightController& ship);
     void DrawWeapon(Weapons::LaserWeapon& gun);
@@ -39,7 +40,7 @@ private:
     Ref<PlayerVitals> vitals;
     Ref<Flight::ShipFlightController> craft;
     Ref<Weapons::LaserWeapon> weapon;
-    float runBegan = 0;
+    float runBegan = 0, keysShown = 0; ///< seconds
 };
 
 } // namespace Korvane::Gameplay
