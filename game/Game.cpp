@@ -14,6 +14,7 @@
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
 #include "game/enemies/EnemyBolt.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/DroneDeathFx.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/fx/WhiteHot.h"
@@ -53,6 +54,8 @@ void Register()
     Hooks::AtLoad(0, Gameplay::ProceduralAudio::ResetStatics);
     Hooks::AtLoad(0, Facility::FacilityEmergency::ResetStatics);
     Hooks::AtLoad(0, Gameplay::CampaignRunState::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::EnemyBolt::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::VoxelDroneAI::ResetStatics);
     Hooks::AtLoad(0, Focus::Reset);
     Hooks::AtLoad(0, Notices::Reset);
     Hooks::AtLoad(0, Sandbox::SandboxBootstrap::ResetStatics);
