@@ -1,5 +1,6 @@
 #include "engine/core/Time.h"
 #include "engine/physics/PhysicsWorld.h"
+#include "game/audio/KorvaneAudio.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
@@ -16,6 +17,7 @@ void BlockBreaksOff(benchmark::State& state)
 {
     const int edge = static_cast<int>(state.range(0)), leg = 4;
     Play play;
+    KorvaneAudio::Clip(SoundId::Collapse); // the first sound reads the file of all
     double breaking = 0, falling = 0, worst = 0;
     for (auto _ : state) {
         SceneObject& object = SceneObject::Create("Block on a leg");
@@ -61,4 +63,12 @@ void BlockBreaksOff(benchmark::State& state)
 
 } // namespace
 
-BENCHMARK(BlockBreaksOff)->Arg(16)->Arg(40)->Arg(64)->Arg(100)->Arg(160)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(12);
+BENCHMARK(BlockBreaksOff)
+    ->Arg(16)
+    ->Arg(40)
+    ->Arg(64)
+    ->Arg(100)
+    ->Arg(160)
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations(12);

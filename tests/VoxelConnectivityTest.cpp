@@ -21,9 +21,13 @@ class PlainFlood {
 public:
     PlainFlood(const Cells& from, Int3 size) : cells(from), dims(size), visited(from.size()) {}
 
-    VoxelConnectivity::Answer Find(const Rule& rule)
+    struct Answer {
+        bool coreBroken = false;
+        Islands loose;
+    };
+    Answer Find(const Rule& rule)
     {
-        VoxelConnectivity::Answer answer;
+        Answer answer;
         const int count = static_cast<int>(cells.size());
         const auto slice = [&](int i) { return Cell(i)[rule.axis]; };
         switch (rule.mode) {
@@ -116,6 +120,17 @@ private:
     std::vector<bool> visited;
 };
 
+Islands IndicesOf(const std::vector<CellSet>& pieces, Int3 dims)
+{
+    Islands islands;
+    for (const CellSet& piece : pieces) {
+        auto& island = islands.emplace_back();
+        piece.Each([&](Int3 cell) { island.push_back(cell.x + dims.x * (cell.y + dims.y * cell.z)); });
+        EXPECT_EQ(std::ssize(island), piece.count);
+    }
+    return islands;
+}
+
 Islands Sorted(Islands islands)
 {
     for (auto& island : islands)
@@ -170,8 +185,9 @@ TEST(VoxelConnectivity, FindsWhatAPlainFloodFinds)
             const auto expected = PlainFlood(cells, dims).Find(rule);
             const auto found = search.Find(cells, changed, rule);
             ASSERT_EQ(found.coreBroken, expected.coreBroken) << "world " << world << " carve " << carve;
-            ASSERT_EQ(Sorted(found.loose), Sorted(expected.loose)) << "world " << world << " carve " << carve;
-            loosePieces += static_cast<int>(found.loose.size());
+            const Islands loose = IndicesOf(found.loose, dims);
+            ASSERT_EQ(Sorted(loose), Sorted(expected.loose)) << "world " << world << " carve " << carve;
+            loosePieces += static_cast<int>(loose.size());
             broken += found.coreBroken;
 
             changed.clear();
@@ -180,7 +196,7 @@ TEST(VoxelConnectivity, FindsWhatAPlainFloodFinds)
                 changed.push_back(i % dims.x / 16 +
                                   chunks.x * (i / dims.x % dims.y / 16 + chunks.y * (i / dims.x / dims.y / 16)));
             };
-            for (const auto& island : found.loose)
+            for (const auto& island : loose)
                 for (const int i : island)
                     clear(i);
             const Int3 centre{dice.Range(0, dims.x), dice.Range(0, dims.y), dice.Range(0, dims.z)};

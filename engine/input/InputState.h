@@ -17,7 +17,6 @@ public:
         down[which] = toDown;
     }
     void LetGo() { down.reset(); }
-    void Swallow(size_t which) { down[which] = held[which] = pressed[which] = false; }
     void BeginFrame()
     {
         const Bits before = held;

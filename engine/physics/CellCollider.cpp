@@ -1,6 +1,7 @@
 #include "engine/physics/CellCollider.h"
 
 #include "engine/core/SceneObject.h"
+#include "engine/jobs/Jobs.h"
 #include "engine/physics/CellCasts.h"
 #include "engine/physics/CellContacts.h"
 #include "engine/physics/CellsNearby.h"
@@ -114,24 +115,46 @@ void CellCollider::Hold(const BallFlight& piece, std::vector<BallContact>& conta
     }
 }
 
-/// Sums over cells, from which their centre and inertia follow. A row is taken in at once.
+namespace {
+
+/// Of the places of the set bits in a byte.
+struct BitSums {
+    uint8_t sum = 0, squares = 0;
+};
+constexpr auto SumsOfByte = [] {
+    std::array<BitSums, 256> sums{};
+    for (int byte = 0; byte < 256; ++byte)
+        for (int bit = 0; bit < 8; ++bit)
+            if (byte >> bit & 1) {
+                sums[byte].sum += static_cast<uint8_t>(bit);
+                sums[byte].squares += static_cast<uint8_t>(bit * bit);
+            }
+    return sums;
+}();
+
+} // namespace
+
+/// Sums over cells, from which their centre and inertia follow. A row of eight is taken in at once.
 struct CellCollider::Heap {
     int64_t count = 0;
     glm::i64vec3 sum{0}, squares{0}, products{0}; ///< products of y and z, z and x, x and y
 
-    void Add(uint32_t row, int x, int y, int z)
+    void Add(uint8_t row, Int3 first)
     {
-        const int64_t cells = std::popcount(row);
-        int64_t along = 0, square = 0;
-        for (uint32_t left = row; left; left &= left - 1) {
-            const int64_t at = x + std::countr_zero(left);
-            along += at;
-            square += at * at;
-        }
+        const int64_t x = first.x, y = first.y, z = first.z, cells = std::popcount(row);
+        const auto [places, places2] = SumsOfByte[row];
+        const int64_t along = cells * x + places;
         count += cells;
         sum += glm::i64vec3{along, cells * y, cells * z};
-        squares += glm::i64vec3{square, cells * y * y, cells * z * z};
+        squares += glm::i64vec3{cells * x * x + 2 * x * places + places2, cells * y * y, cells * z * z};
         products += glm::i64vec3{cells * y * z, along * z, along * y};
+    }
+    void Add(const Heap& other)
+    {
+        count += other.count;
+        sum += other.sum;
+        squares += other.squares;
+        products += other.products;
     }
 
     glm::dvec3 Middle() const { return glm::dvec3{sum} / static_cast<double>(count); }
@@ -146,15 +169,23 @@ struct CellCollider::Heap {
 
 void CellCollider::Describe(PieceBuilder& piece) const
 {
-    constexpr int Block = 8;
+    constexpr int BlocksAtOnce = 64; // of 8³ cells
+    const Int3 blocks = (grid.Cells() + 7) / 8;
+    const int slab = blocks.x * blocks.y, slabs = std::max(1, BlocksAtOnce / slab), parts = (blocks.z + slabs - 1) / slabs;
+    std::vector<PieceBuilder> described(parts, piece.Part());
+    std::vector<Heap> heaps(parts);
+    Jobs::For(parts, 1, [&](int part) {
+        const int end = std::min((part + 1) * slabs, blocks.z);
+        for (int z = part * slabs; z < end; ++z)
+            for (int y = 0; y < blocks.y; ++y)
+                for (int x = 0; x < blocks.x; ++x)
+                    DescribeBlock(described[part], heaps[part], Int3{x, y, z} * 8);
+    });
     Heap heap;
-    for (int z = 0; z < grid.Cells().z; z += Block)
-        for (int y = 0; y < grid.Cells().y; y += Block)
-            for (int x = 0; x < grid.Cells().x; x += Block) {
-                for (int row = 0; row < Block * Block; ++row)
-                    DescribeRow(piece, heap, {x, y + row % Block, z + row / Block}, Block);
-                piece.EndCluster();
-            }
+    for (int part = 0; part < parts; ++part) {
+        piece.Append(described[part]);
+        heap.Add(heaps[part]);
+    }
     if (heap.count == 0)
         return;
     const double unit = place.unit;
@@ -163,31 +194,35 @@ void CellCollider::Describe(PieceBuilder& piece) const
                turn * heap.Spread() * glm::transpose(turn) * (unit * unit));
 }
 
-void CellCollider::DescribeRow(PieceBuilder& piece, Heap& heap, Int3 first, int length) const
+void CellCollider::DescribeBlock(PieceBuilder& piece, Heap& heap, Int3 first) const
 {
-    const int chunk = first.x >> 4, y = first.y, z = first.z;
-    const uint32_t row = grid.Row(chunk, y, z), here = row & ((1u << length) - 1) << (first.x & 15);
-    if (!here)
+    const int chunk = first.x >> 4, shift = first.x & 15;
+    if (grid.ChunkAt(chunk, first.y >> 4, first.z >> 4) == SolidityGrid::Open)
         return;
-    heap.Add(here, chunk * 16, y, z);
-    const uint32_t wide =
-        row << 1 | grid.IsSolid(chunk * 16 - 1, y, z) | static_cast<uint32_t>(grid.IsSolid(chunk * 16 + 16, y, z)) << 17;
-    const uint32_t covered = wide & wide >> 2 & grid.Row(chunk, y - 1, z) & grid.Row(chunk, y + 1, z) &
-                             grid.Row(chunk, y, z - 1) & grid.Row(chunk, y, z + 1);
-
     // A little smaller than the cells, so that a piece can leave the hole that it broke from.
     constexpr float Shrunk = 0.92f;
     const int parts = std::max(1, static_cast<int>(std::ceil(place.unit * 0.5f / PieceBuilder::LargestBall - 0.01f)));
     const float radius = 0.5f * Shrunk * place.unit / parts;
-    for (uint32_t left = here & ~covered; left; left &= left - 1) {
-        const int x = chunk * 16 + std::countr_zero(left);
-        const Vec3 cell{x, y, z};
-        for (int part = 0; part < parts * parts * parts; ++part) {
-            const Vec3 within{part % parts, part / parts % parts, part / parts / parts};
-            piece.Ball(place.PointOut(cell + (within + 0.5f) / static_cast<float>(parts)), radius,
-                       (x | y << 9 | z << 18) * 8 + part % 8);
+    for (int z = first.z; z < first.z + 8; ++z)
+        for (int y = first.y; y < first.y + 8; ++y) {
+            const uint32_t row = grid.Row(chunk, y, z), here = row & 255u << shift;
+            if (!here)
+                continue;
+            heap.Add(static_cast<uint8_t>(here >> shift), {first.x, y, z});
+            const uint32_t wide =
+                row << 1 | grid.IsSolid(chunk * 16 - 1, y, z) | static_cast<uint32_t>(grid.IsSolid(chunk * 16 + 16, y, z)) << 17;
+            const uint32_t covered = wide & wide >> 2 & grid.Row(chunk, y - 1, z) & grid.Row(chunk, y + 1, z) &
+                                     grid.Row(chunk, y, z - 1) & grid.Row(chunk, y, z + 1);
+            for (uint32_t left = here & ~covered; left; left &= left - 1) {
+                const int x = chunk * 16 + std::countr_zero(left);
+                for (int part = 0; part < parts * parts * parts; ++part) {
+                    const Vec3 within{part % parts, part / parts % parts, part / parts / parts};
+                    piece.Ball(place.PointOut(Vec3{x, y, z} + (within + 0.5f) / static_cast<float>(parts)), radius,
+                               (x | y << 9 | z << 18) * 8 + part % 8);
+                }
+            }
         }
-    }
+    piece.EndCluster();
 }
 
 } // namespace Engine

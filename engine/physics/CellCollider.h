@@ -27,7 +27,7 @@ public:
 private:
     void Settle(Vec3 position, Vec3 scale) override;
     struct Heap;
-    void DescribeRow(PieceBuilder& piece, Heap& heap, Int3 first, int length) const;
+    void DescribeBlock(PieceBuilder& piece, Heap& heap, Int3 first) const;
 
     SolidityGrid grid;
     float cellSize = 0.25f;

@@ -14,10 +14,10 @@ public:
     bool At(Int3 cell) const
     {
         const Int3 within = cell - corner;
-        return tooLarge || (static_cast<unsigned>(within.x) < static_cast<unsigned>(size.x) &&
-                            static_cast<unsigned>(within.y) < static_cast<unsigned>(size.y) &&
-                            static_cast<unsigned>(within.z) < static_cast<unsigned>(size.z) &&
-                            rows[within.z][within.y] >> within.x & 1);
+        return tooLarge ||
+               (static_cast<unsigned>(within.x) < static_cast<unsigned>(size.x) &&
+                static_cast<unsigned>(within.y) < static_cast<unsigned>(size.y) &&
+                static_cast<unsigned>(within.z) < static_cast<unsigned>(size.z) && rows[within.z][within.y] >> within.x & 1);
     }
 
 private:

@@ -73,8 +73,8 @@ void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<B
         if (deepest != contacts.end() && deepest->distance < Touching) {
             const Vec3 its = with ? with->PointVelocity(deepest->point) : Zero;
             const float closing = glm::dot(its - PointVelocity(deepest->point), deepest->normal);
-            touches.push_back({&piece->shape.SolidOf(*deepest->ball), &collider, deepest->point, deepest->normal,
-                               std::max(0.0f, closing)});
+            touches.push_back(
+                {&piece->shape.SolidOf(*deepest->ball), &collider, deepest->point, deepest->normal, std::max(0.0f, closing)});
         }
         return true;
     });

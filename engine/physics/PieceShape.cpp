@@ -62,6 +62,25 @@ void PieceBuilder::EndCluster()
     shape.clusters.push_back({box.Centre(), glm::length(box.HalfSize()) + shape.balls[first].radius, first, end});
 }
 
+PieceBuilder PieceBuilder::Part() const
+{
+    PieceBuilder part = *this;
+    part.shape.balls.clear();
+    part.shape.clusters.clear();
+    return part;
+}
+
+void PieceBuilder::Append(const PieceBuilder& part)
+{
+    const size_t first = shape.balls.size();
+    shape.balls.insert(shape.balls.end(), part.shape.balls.begin(), part.shape.balls.end());
+    for (PieceShape::Cluster cluster : part.shape.clusters) {
+        cluster.first += first;
+        cluster.end += first;
+        shape.clusters.push_back(cluster);
+    }
+}
+
 void PieceBuilder::Mass(double volume, glm::dvec3 middle, const glm::dmat3& spread)
 {
     const glm::dmat3 axes{turn};

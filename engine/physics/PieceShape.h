@@ -50,6 +50,9 @@ public:
     explicit PieceBuilder(const MovingBody& body);
     void Add(Collider& collider);
     PieceShape Done();
+    /// For a large collider, which tells of its parts on several threads: an empty one each, appended in their order.
+    PieceBuilder Part() const;
+    void Append(const PieceBuilder& part);
 
     // What colliders tell of themselves, in world space.
     void Ball(Vec3 centre, float radius, int id);

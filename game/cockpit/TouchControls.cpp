@@ -1,6 +1,5 @@
 #include "game/cockpit/TouchControls.h"
 
-#include "engine/app/App.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Settings.h"
 #include "engine/gui/Gui.h"
@@ -122,7 +121,7 @@ void TouchControls::LetGo()
 
 void TouchControls::Update()
 {
-    const Vec2 screen{App::Width(), App::Height()};
+    const Vec2 screen{Gui::Width(), Gui::Height()};
     shown = OnPhone && !Focus::InMenu();
     if (!shown)
         return LetGo();

@@ -5,13 +5,15 @@
 #include "engine/core/Time.h"
 #include "engine/physics/MovingBody.h"
 #include "game/blast/Blast.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/FxSystem.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {
 namespace {
 
-constexpr Color Fire{0.72f, 0.18f, 1, 1};
+constexpr float TurnDegreesPerSecond = 125;
+constexpr Color UlmecPurple{0.72f, 0.18f, 1, 1};
 
 } // namespace
 
@@ -35,11 +37,18 @@ void RobotDrone::FixedUpdate()
     Pose().SetPose(home + Up * (std::sin(t) * bobHeight), homeRot * sway);
 }
 
+void RobotDrone::TurnToward(Vec3 point)
+{
+    const Vec3 flat = ProjectOnPlane(point - Pose().Position(), Up);
+    if (flat != Zero)
+        homeRot = RotateToward(homeRot, LookRotation(flat), TurnDegreesPerSecond * Time::Delta());
+}
+
 void RobotDrone::Burst(Vec3 corePos)
 {
-    if (!externallyDriven) {
+    if (!externallyDriven && !Object().Get<VoxelDroneAI>()) { // a brain has an end of its own
         if (auto* effects = FX::FxSystem::Instance())
-            effects->Explosion(corePos, 1, Fire);
+            effects->Explosion(corePos, 1, UlmecPurple);
         Weapons::Blast::Impulse(corePos, 7, 16);
     }
     SetEnabled(false);

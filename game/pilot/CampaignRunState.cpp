@@ -82,7 +82,9 @@ void CampaignRunState::ChartNextPlanet()
     dronesLost = 0;
     arsenal.ClearGuns();
     ClearSectorTransientState();
-    RefillDrone();
+    hull = 270;
+    shield = 100;
+    hasVitalsSnapshot = true;
     pendingSpawnId = "from_victory";
     hasCheckpoint = false;
     checkpointScene.clear();
@@ -188,18 +190,12 @@ void CampaignRunState::SaveCheckpointHere(SceneObject* player, const std::string
 
 void CampaignRunState::ConsumeDroneLife() { dronesLost = std::min(dronesLost + 1, TotalDropshipDrones); }
 
-void CampaignRunState::RefillDrone()
-{
-    hull = 270;
-    shield = 100;
-    hullHits.clear();
-    hasVitalsSnapshot = true;
-}
-
 void CampaignRunState::RespawnAtCheckpoint()
 {
     missiles = FreshMissiles;
-    RefillDrone();
+    hull = 270;
+    shield = 100;
+    hasVitalsSnapshot = true;
     pendingSpawnId = "__checkpoint__";
     Notify(fmt::format("FRESH DRONE DEPLOYED · {}/{} ON DROPSHIP", DronesRemaining(), TotalDropshipDrones), Colors::Safe);
     KorvaneAudio::StopAll();

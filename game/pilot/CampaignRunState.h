@@ -80,7 +80,6 @@ public:
 
 private:
     void ClearSectorTransientState();
-    void RefillDrone(); ///< the next level is entered with a whole hull
     void ResetAll();
 };
 

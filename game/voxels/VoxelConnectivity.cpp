@@ -179,11 +179,19 @@ VoxelConnectivity::Answer VoxelConnectivity::FindInSpan(std::span<const uint8_t>
     }
 
     // It broke: the stubs stay where they are, whatever they hang on to, and all between them comes down.
-    std::vector<int> gaveWay;
-    for (size_t i = 0; i < cells.size(); ++i)
-        if (cells[i] && isThin(Cell(static_cast<int>(i))[rule.axis]))
-            gaveWay.push_back(static_cast<int>(i));
-    if (!gaveWay.empty())
+    CellSet gaveWay;
+    for (int chunk = 0; chunk < static_cast<int>(clumps.size()); ++chunk) {
+        CellSet::Part part{ChunkMin(chunk), {}};
+        MarkSlices(part.cells, part.min, rule.axis, [&](int slice) { return slice < dims[rule.axis] && isThin(slice); });
+        const ChunkMask solid = SolidCells(part.min, cells);
+        int count = 0;
+        for (int row = 0; row < Rows; ++row)
+            count += std::popcount(part.cells[row] &= solid[row]);
+        gaveWay.count += count;
+        if (count > 0)
+            gaveWay.parts.push_back(part);
+    }
+    if (gaveWay.count > 0)
         answer.loose.push_back(std::move(gaveWay));
     VoxelConnectivity middle(dims);
     middle.held.axis = rule.axis;
@@ -195,11 +203,11 @@ VoxelConnectivity::Answer VoxelConnectivity::FindInSpan(std::span<const uint8_t>
     return answer;
 }
 
-std::vector<int> VoxelConnectivity::Largest(std::span<const uint8_t> cells, std::span<const int> changed)
+CellSet VoxelConnectivity::Largest(std::span<const uint8_t> cells, std::span<const int> changed)
 {
     Look(cells, changed, {Connectivity::Free});
     const std::vector<Piece> pieces = Pieces();
-    return pieces.empty() ? std::vector<int>{} : CellsOf(*LargestOf(pieces), cells);
+    return pieces.empty() ? CellSet{} : CellsOf(*LargestOf(pieces), cells);
 }
 
 void VoxelConnectivity::Look(std::span<const uint8_t> cells, std::span<const int> changed, const Rule& rule)
@@ -336,20 +344,23 @@ std::vector<VoxelConnectivity::Piece> VoxelConnectivity::Pieces()
     return pieces;
 }
 
-std::vector<int> VoxelConnectivity::CellsOf(const Piece& piece, std::span<const uint8_t> cells) const
+CellSet VoxelConnectivity::CellsOf(const Piece& piece, std::span<const uint8_t> cells) const
 {
-    std::vector<int> found;
-    found.reserve(piece.size);
+    std::vector<int> members;
     int clump = piece.clump;
-    do {
-        const Int3 first = Cell(all[clump]->first), min = first & ~15, at = first & 15;
+    do
+        members.push_back(clump);
+    while ((clump = next[clump]) != piece.clump);
+
+    CellSet found;
+    found.count = piece.size;
+    found.parts.resize(members.size());
+    Jobs::For(static_cast<int>(members.size()), ChunksAJob, [&](int i) {
+        const Int3 first = Cell(all[members[i]]->first), min = first & ~15, at = first & 15;
+        found.parts[i] = {min, {}};
         ChunkMask rest = SolidCells(min, cells);
-        Flood(rest, at.z << 4 | at.y, at.x, [&](int row, unsigned bits) {
-            for (; bits; bits &= bits - 1)
-                found.push_back(Index(min, row, std::countr_zero(bits)));
-        });
-        clump = next[clump];
-    } while (clump != piece.clump);
+        Flood(rest, at.z << 4 | at.y, at.x, [&](int row, uint16_t bits) { found.parts[i].cells[row] |= bits; });
+    });
     return found;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/physics/SolidityGrid.h"
+#include "game/voxels/CellSet.h"
 #include "game/voxels/Connectivity.h"
 #include "game/voxels/VoxelPalette.h"
 
@@ -26,9 +27,8 @@ public:
     };
     struct Answer {
         bool coreBroken = false;
-        /// Flat cell indices of each loose piece, by the piece's first cell. The cells of slices that gave way come
-        /// first, as one piece.
-        std::vector<std::vector<int>> loose;
+        /// Each loose piece, by its first cell. The cells of slices that gave way come first, as one piece.
+        std::vector<CellSet> loose;
     };
 
     explicit VoxelConnectivity(Int3 dims);
@@ -36,7 +36,7 @@ public:
     /// `changed` names the chunks whose cells changed since the last search. The first one looks at all of them.
     Answer Find(std::span<const uint8_t> cells, std::span<const int> changed, const Rule& rule);
     /// The cells of the largest connected piece, held or not.
-    std::vector<int> Largest(std::span<const uint8_t> cells, std::span<const int> changed);
+    CellSet Largest(std::span<const uint8_t> cells, std::span<const int> changed);
 
     /// How many solid cells each slice along an axis has.
     static std::vector<int> SliceCounts(std::span<const uint8_t> cells, Int3 dims, int axis);
@@ -63,7 +63,7 @@ private:
     void LinkChunks(int low, int high, Side side);
     int Leader(int clump);
     std::vector<Piece> Pieces();
-    std::vector<int> CellsOf(const Piece& piece, std::span<const uint8_t> cells) const;
+    CellSet CellsOf(const Piece& piece, std::span<const uint8_t> cells) const;
     Answer FindInSpan(std::span<const uint8_t> cells, const Rule& rule);
     Int3 ChunkMin(int chunk) const
     {

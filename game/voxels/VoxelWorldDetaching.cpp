@@ -1,10 +1,12 @@
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
+#include "engine/jobs/Jobs.h"
 #include "engine/physics/LooseBody.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/common/CollapseBudget.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/fx/VoxelDebrisPool.h"
+#include "game/voxels/CellBox.h"
 #include "game/voxels/FragmentGlowFade.h"
 #include "game/voxels/FragmentKillZone.h"
 #include "game/voxels/VoxelLightVolume.h"
@@ -38,18 +40,17 @@ Vec3 VoxelWorld::GridCentre() const { return Pose().PointToWorld(Vec3(Dims) * vo
 
 /// Small pieces crumble into cubes, large ones become worlds of their own. Those are meshed all at once, together with
 /// the hole they leave, and only then begin to fall.
-void VoxelWorld::Detach(const std::vector<std::vector<int>>& pieces, bool cold)
+void VoxelWorld::Detach(const std::vector<CellSet>& pieces, bool cold)
 {
     const Motion motion = OwnMotion(); // the oldest wreck makes room for a new one, and that may be this very world
-    const size_t small = voxelSize < FineVoxelSize ? SmallIslandOfFineCells : SmallIslandAsDebris;
+    const int small = voxelSize < FineVoxelSize ? SmallIslandOfFineCells : SmallIslandAsDebris;
     std::vector<Ref<VoxelWorld>> fragments;
     int detached = 0;
-    for (const std::vector<int>& cells : pieces) {
-        detached += static_cast<int>(cells.size());
+    for (const CellSet& cells : pieces) {
+        detached += cells.count;
         if (cold) { // an old scar: what fell then is long gone
-            for (const int cell : cells)
-                ClearCell(Coord(cell));
-        } else if (cells.size() <= small) {
+            cells.Each([&](Int3 cell) { ClearCell(cell); });
+        } else if (cells.count <= small) {
             Crumble(cells, motion);
         } else {
             fragments.push_back(BreakOff(cells));
@@ -71,12 +72,11 @@ void VoxelWorld::Detach(const std::vector<std::vector<int>>& pieces, bool cold)
         KorvaneAudio::PlayAt(SoundId::Collapse, centre, Clamp01(detached / 2000.0f + 0.4f));
 }
 
-void VoxelWorld::Crumble(const std::vector<int>& cells, const Motion& motion)
+void VoxelWorld::Crumble(const CellSet& cells, const Motion& motion)
 {
     Random& dice = EffectRandom();
     auto* pool = FX::VoxelDebrisPool::Instance();
-    for (const int index : cells) {
-        const Int3 cell = Coord(index);
+    cells.Each([&](Int3 cell) {
         const VoxelType type = Get(cell);
         const float heated = (heat.Get(cell.x, cell.y, cell.z) >> 1) / 127.0f;
         const Vec3 at = VoxelCenterWorld(cell);
@@ -87,26 +87,23 @@ void VoxelWorld::Crumble(const std::vector<int>& cells, const Motion& motion)
         if (cube && BreaksApart)
             Pieces.push_back(*cube);
         ClearCell(cell);
-    }
+    });
 }
 
 /// Moves cells to a new world that stands where they stood.
-VoxelWorld& VoxelWorld::BreakOff(const std::vector<int>& cells)
+VoxelWorld& VoxelWorld::BreakOff(const CellSet& cells)
 {
-    Int3 min = Dims, max{0};
-    for (const int index : cells) {
-        min = glm::min(min, Coord(index));
-        max = glm::max(max, Coord(index));
-    }
+    Int3 min, max;
+    cells.Extent(min, max);
     const int layer = Object().Layer();
     const bool combat = layer == KorvaneLayers::Enemy || layer == KorvaneLayers::Fragment;
 
-    SceneObject& object = SceneObject::Create(fmt::format("Fragment ({})", cells.size()), FragmentParent.Get());
+    SceneObject& object = SceneObject::Create(fmt::format("Fragment ({})", cells.count), FragmentParent.Get());
     object.SetLayer(combat ? KorvaneLayers::Fragment : layer);
     object.Pose().SetPose(Pose().PointToWorld(Vec3(min) * voxelSize), Pose().Rotation());
 
     auto& piece = object.Add<VoxelWorld>();
-    const bool breaksOn = !combat || cells.size() >= BreaksOnFrom;
+    const bool breaksOn = !combat || cells.count >= BreaksOnFrom;
     piece.Init(max - min + 1, breaksOn ? Voxels::Connectivity::Free : Voxels::Connectivity::None, false, true, voxelSize);
     piece.GreedyMeshing = GreedyMeshing;
     piece.ShaderJitter = ShaderJitter;
@@ -119,17 +116,39 @@ VoxelWorld& VoxelWorld::BreakOff(const std::vector<int>& cells)
         piece.SetRoomGrade(glm::clamp(roomMin - min, Int3{0}, piece.Dims), glm::clamp(roomMax - min, Int3{0}, piece.Dims),
                            RoomShade, RoomGlow);
 
-    for (const int index : cells) {
-        const Int3 from = Coord(index), to = from - min;
-        const uint8_t warmth = heat.Get(from.x, from.y, from.z);
-        piece.voxels.Set(to, voxels.Get(from.x, from.y, from.z));
-        piece.heat.Set(to, warmth);
-        if (warmth >= 2)
-            piece.MarkHot(to);
-        ClearCell(from);
-    }
+    MoveCells(cells, piece, min);
     piece.MarkAllDirty();
     return piece;
+}
+
+/// Hands cells and their heat over to a world whose corner lies at `corner`.
+void VoxelWorld::MoveCells(const CellSet& cells, VoxelWorld& to, Int3 corner)
+{
+    constexpr int PartsAJob = 16;
+    std::vector<uint8_t> isHot(cells.parts.size());
+    const std::span<uint8_t> types = voxels.FlatArray(), warmth = heat.FlatArray(), newTypes = to.voxels.FlatArray(),
+                             newWarmth = to.heat.FlatArray();
+    Jobs::For(static_cast<int>(cells.parts.size()), PartsAJob, [&](int i) {
+        cells.parts[i].EachStretch([&](Int3 from, int length) {
+            const int64_t old = Index(from), now = to.Index(from - corner);
+            std::copy_n(&types[old], length, &newTypes[now]);
+            std::fill_n(&types[old], length, uint8_t{0});
+            for (int cell = 0; cell < length; ++cell)
+                if (const uint8_t warm = std::exchange(warmth[old + cell], uint8_t{0})) {
+                    newWarmth[now + cell] = warm;
+                    isHot[i] |= warm >= 2;
+                }
+        });
+    });
+    for (size_t i = 0; i < cells.parts.size(); ++i) {
+        Int3 first, last;
+        cells.parts[i].Extent(first, last);
+        MarkDirty(first, true); // with the neighbours that it touches
+        MarkDirty(last, true);
+        if (isHot[i])
+            CellBox{(first - corner) / ChunkSize, (last - corner) / ChunkSize}.Each(
+                [](int, int, int) { return false; }, [&](Int3 chunk) { to.MarkHot(chunk * ChunkSize); });
+    }
 }
 
 /// Gives a piece its body and its end: it falls, or a collapse in stages takes it over.
@@ -211,25 +230,20 @@ void VoxelWorld::ThrowVoxels(const std::vector<int>& gone)
 /// Nobody believes a dead drone that stays whole: a piece of more than half its cells loses its middle slice.
 void VoxelWorld::CutOversizePiece()
 {
-    const std::vector<int> cells = Search().Largest(voxels.FlatArray(), TakeReshapedChunks());
-    if (cells.size() <= MaxChunkShare * builtSolid)
+    const CellSet cells = Search().Largest(voxels.FlatArray(), TakeReshapedChunks());
+    if (cells.count <= MaxChunkShare * builtSolid)
         return;
-    Int3 min = Dims, max{0};
-    for (const int cell : cells) {
-        min = glm::min(min, Coord(cell));
-        max = glm::max(max, Coord(cell));
-    }
+    Int3 min, max;
+    cells.Extent(min, max);
     const Int3 extent = max - min;
     const int axis = extent.y <= extent.x && extent.z <= extent.x ? 0 : extent.z > extent.y ? 2 : 1;
 
-    std::vector<int> slices;
-    for (const int cell : cells)
-        slices.push_back(Coord(cell)[axis]);
-    const auto median = slices.begin() + static_cast<ptrdiff_t>(slices.size() / 2);
-    std::nth_element(slices.begin(), median, slices.end());
-    std::vector<int> middle;
-    std::copy_if(cells.begin(), cells.end(), std::back_inserter(middle), [&](int cell) { return Coord(cell)[axis] == *median; });
-    ThrowVoxels(middle);
+    std::vector<std::vector<int>> slices(Dims[axis]);
+    cells.Each([&](Int3 cell) { slices[cell[axis]].push_back(static_cast<int>(Index(cell))); });
+    int middle = 0;
+    for (int before = 0; (before += static_cast<int>(slices[middle].size())) <= cells.count / 2;)
+        ++middle;
+    ThrowVoxels(slices[middle]);
 }
 
 void VoxelWorld::Shatter()
