@@ -2,6 +2,7 @@
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
+#include "game/levels/LevelTable.h"
 
 #include <string>
 
@@ -16,26 +17,14 @@ namespace Korvane::Sandbox {
 /// SandboxBootstrap.cpp, the rest in SandboxBootstrapRun.cpp.
 class SandboxBootstrap : public Component {
 public:
-    enum class Layout {
-        BlastSandbox,
-        TunnelPrototype,
-        FacilityPrototype,
-        MonumentGarden,
-        AncientFusionVault,
-        CampaignHub,
-        CampaignFacility,
-        CampaignGauntlet,
-        CampaignFusionCore,
-        CampaignHive,
-        CampaignFloatingCity
-    };
+    using Layout = Levels::Layout;
 
     Layout layout = Layout::BlastSandbox;
     int seed = 1;
 
-    bool IsCampaign() const { return layout >= Layout::CampaignHub; }
-    bool IsFacility() const;
-    bool IsFusionRoom() const;
+    bool IsCampaign() const { return Kind().isCampaign; }
+    bool IsFacility() const { return Kind().setting == Levels::Setting::Facility; }
+    bool IsFusionRoom() const { return Kind().setting == Levels::Setting::FusionRoom; }
     SceneObject* Root() const { return root.Get(); }
     int Seed() const { return seed; }
     /// By this name the run keeps what belongs to one scene.
@@ -62,9 +51,7 @@ protected:
     void Update() override;
 
 private:
-    struct Traits;
-    const Traits& Kind() const;
-    void BuildLayout();
+    const Levels::Level& Kind() const { return Levels::LevelOf(layout); }
     void CutScars();
     void PlacePlayer(Gameplay::CampaignRunState& run);
 

@@ -1,0 +1,94 @@
+#include "game/levels/LevelBuilders.h"
+
+#include "engine/core/Log.h"
+#include "game/caves/TunnelBuilder.h"
+#include "game/facility/CampaignFacilityBuilder.h"
+#include "game/facility/CampaignGauntletBuilder.h"
+#include "game/monuments/AncientFusionVaultBuilder.h"
+#include "game/monuments/CampaignHiveBuilder.h"
+#include "game/monuments/CampaignHubBuilder.h"
+#include "game/monuments/FloatingCityBuilder.h"
+#include "game/monuments/MonumentGardenBuilder.h"
+#include "game/range/SandboxBuilder.h"
+
+namespace Korvane::Levels {
+namespace {
+
+double Millions(int64_t cells) { return static_cast<double>(cells) / 1e6; }
+const char* YesNo(bool on) { return on ? "True" : "False"; }
+
+void Vault(SceneObject& root, int seed, const char* name, bool campaign)
+{
+    const auto built = Monuments::AncientFusionVaultBuilder::BuildAll(root, seed, campaign);
+    Log::Info("{} seed {} built in {} ms: {} voxel worlds, {:.1f}M voxels, {:.0f}k + {:.0f}k static triangles, {} lights, "
+              "{} drones, {} branches, {} shards, {} sector gates",
+              name, seed, built.totalMs, built.worlds.size(), Millions(built.TotalVoxels), built.TotalTriangles / 1e3,
+              built.staticTriangles / 1e3, built.lights, built.dronesSpawned, built.branches, built.shards, built.gates);
+}
+
+} // namespace
+
+void Build::BlastRange(SceneObject& root, int) { Sandbox::SandboxBuilder::BuildAll(root); }
+
+void Build::Cave(SceneObject& root, int seed)
+{
+    const auto built = Sandbox::TunnelBuilder::BuildAll(root, seed);
+    Log::Info("Cave seed {}: {}x{}x{} voxels, path {:.0f} m, {} drones ({} reactor guards), {} formations, {} beacons, "
+              "vault={}, shortcut={}, reactor={}",
+              seed, built.dims.x, built.dims.y, built.dims.z, built.pathLength, built.drones.size(), built.guards,
+              built.formations, built.beacons, YesNo(built.hasVault), YesNo(built.hasShortcut), YesNo(built.hasReactor));
+}
+
+void Build::SandboxFacility(SceneObject& root, int seed)
+{
+    const auto built = Facility::FacilityBuilder::BuildAll(root, seed);
+    Log::Info("Facility seed {}: {}x{}x{} voxels ({:.1f}M, attempt {}), path {:.0f} m, {} rooms, {} drones ({} reactor guards), "
+              "{} pillars, {} catwalks, {} lights, {} beacons, bulkhead={}, grate={}, shortcut={}",
+              seed, built.dims.x, built.dims.y, built.dims.z, Millions(built.VoxelCount), built.attempts, built.pathLength,
+              built.rooms.size(), built.drones.size(), built.guards, built.pillars, built.catwalks, built.lights, built.beacons,
+              YesNo(built.hasBulkhead), YesNo(built.hasGrate), YesNo(built.hasShortcut));
+}
+
+void Build::MonumentGarden(SceneObject& root, int)
+{
+    const auto built = Monuments::MonumentGardenBuilder::BuildAll(root);
+    Log::Info("Monument Garden built in {} ms: {} voxel worlds, {:.1f}M voxels, {} horizon silhouettes ({} ms)", built.totalMs,
+              built.worlds.size(), Millions(built.TotalVoxels), built.silhouettes, built.silhouetteMs);
+}
+
+void Build::FusionVault(SceneObject& root, int seed) { Vault(root, seed, "Ancient Fusion Vault", false); }
+void Build::FusionCore(SceneObject& root, int seed) { Vault(root, seed, "Campaign Fusion Core", true); }
+
+void Build::Hub(SceneObject& root, int seed)
+{
+    Monuments::CampaignHubBuilder::BuildAll(root, seed);
+    Log::Info("Campaign Hub seed {} built.", seed);
+}
+
+void Build::Facility(SceneObject& root, int seed)
+{
+    const auto built = Korvane::Facility::CampaignFacilityBuilder::BuildAll(root, seed);
+    Log::Info("Campaign Facility seed {}: {:.1f}M voxels, {} rooms, {} drones, {} lights", seed, Millions(built.VoxelCount),
+              built.rooms.size(), built.drones.size(), built.lights);
+}
+
+void Build::Gauntlet(SceneObject& root, int seed)
+{
+    const auto built = Korvane::Facility::CampaignGauntletBuilder::BuildAll(root, seed);
+    Log::Info("Campaign Gauntlet seed {}: {:.1f}M voxels, {} drones, {} lights", seed, Millions(built.VoxelCount),
+              built.drones.size(), built.lights);
+}
+
+void Build::Hive(SceneObject& root, int seed)
+{
+    Monuments::CampaignHiveBuilder::BuildAll(root, seed);
+    Log::Info("Campaign Hive seed {} built.", seed);
+}
+
+void Build::FloatingCity(SceneObject& root, int seed)
+{
+    Monuments::FloatingCityBuilder::BuildAll(root, seed);
+    Log::Info("Campaign Floating City seed {} built.", seed);
+}
+
+} // namespace Korvane::Levels
