@@ -11,6 +11,7 @@
 #include "game/common/LevelInfo.h"
 #include "game/common/Notices.h"
 #include "game/controls/Pad.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"

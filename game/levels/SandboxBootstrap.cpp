@@ -32,7 +32,6 @@ namespace Korvane::Sandbox {
 
 using namespace Gameplay;
 using namespace Facility;
-using namespace Monuments;
 using Net::NetGame;
 using Voxels::VoxelLightVolume;
 using Voxels::VoxelWorld;

@@ -11,7 +11,6 @@
 #include "game/campaign/ScannerPing.h"
 #include "game/campaign/SignalLost.h"
 #include "game/cockpit/CockpitHud.h"
-#include "game/collapse/ReactorCore.h"
 #include "game/common/Focus.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/controls/Pad.h"
