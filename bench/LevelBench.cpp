@@ -2,6 +2,7 @@
 #include "engine/physics/CellCollider.h"
 #include "game/caves/TunnelBuilder.h"
 #include "game/levels/SandboxBootstrap.h"
+#include "game/voxels/ChunkCells.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
@@ -49,8 +50,23 @@ void HugeWorld(benchmark::State& state)
     }
 }
 
+/// The same rock and air, filled by a builder who looks at every chunk.
+void FillHugeWorld(benchmark::State& state)
+{
+    Play play;
+    VoxelWorld& world = SceneObject::Create("Rock").Add<VoxelWorld>();
+    for (auto _ : state) {
+        world.Init({640, 416, 640}, Connectivity::None, true, false, 0.25f, true);
+        world.Fill([](ChunkCells& chunk) {
+            chunk.Box(chunk.min, chunk.end, VoxelType::DarkRock);
+            chunk.Box({100, 200, 100}, {500, 250, 500}, VoxelType::Air);
+        });
+    }
+}
+
 } // namespace
 
 // Seeds of the median cave and of the largest among a thousand.
 BENCHMARK(EnterCave)->Arg(207)->Arg(926)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+BENCHMARK(FillHugeWorld)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
 BENCHMARK(HugeWorld)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);

@@ -1,5 +1,6 @@
 #include "game/Game.h"
 
+#include "engine/app/App.h"
 #include "engine/core/Hooks.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/audio/ProceduralAudio.h"
@@ -13,11 +14,13 @@
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
 #include "game/enemies/EnemyBolt.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/DroneDeathFx.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/fx/WhiteHot.h"
 #include "game/levels/LevelScenes.h"
 #include "game/levels/SandboxBootstrap.h"
+#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/power/FacilityEmergency.h"
 #include "game/sectors/SectorAlarmManager.h"
@@ -51,6 +54,8 @@ void Register()
     Hooks::AtLoad(0, Gameplay::ProceduralAudio::ResetStatics);
     Hooks::AtLoad(0, Facility::FacilityEmergency::ResetStatics);
     Hooks::AtLoad(0, Gameplay::CampaignRunState::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::EnemyBolt::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::VoxelDroneAI::ResetStatics);
     Hooks::AtLoad(0, Focus::Reset);
     Hooks::AtLoad(0, Notices::Reset);
     Hooks::AtLoad(0, Sandbox::SandboxBootstrap::ResetStatics);
@@ -61,6 +66,7 @@ void Register()
     Gameplay::CampaignRunState::Respawning.Add(Gameplay::EnemyBolt::ClearAll);
     Voxels::VoxelWorld::TakeSlice = Gameplay::BigCollapse::Take;
     Controls::PadRumble::StopOnQuit();
+    App::MayRest = [] { return !Net::NetGame::Active(); }; // others fly on
     Levels::RegisterScenes();
 }
 

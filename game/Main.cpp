@@ -27,13 +27,6 @@ std::string SettingsFile()
 int Play(const Korvane::CommandLine& line)
 {
     const bool tool = !line.picture.empty() || line.frametimes;
-    Korvane::Register();
-    const std::string scene = line.scene.empty() ? Korvane::Levels::FirstScene : line.scene;
-    if (!Scenes::Exists(scene)) {
-        Log::Error("There is no scene \"{}\". Scenes: {}.", scene, fmt::join(Scenes::Names(), ", "));
-        return 2;
-    }
-
     App::Options options;
     options.width = line.size.x;
     options.height = line.size.y;
@@ -46,11 +39,12 @@ int Play(const Korvane::CommandLine& line)
     App::Start(options);
     if (!App::IsDrawing()) {
         App::Stop();
+        fmt::print("For a picture without a display: tools/picture {} picture.png\n", line.scene);
         return 1;
     }
     if (!tool)
         EffectRandom().Seed(std::random_device{}()); // no two evenings begin with the same planet
-    Scenes::Load(scene);
+    Scenes::Load(line.scene);
 
     int code = 0;
     if (!line.picture.empty())
@@ -67,8 +61,25 @@ int Play(const Korvane::CommandLine& line)
 
 int main(int count, char** words)
 {
+    using Korvane::CommandLine;
+    Korvane::Register();
+    CommandLine line;
     try {
-        return Play(Korvane::CommandLine::Parse(count, words));
+        line = CommandLine::Parse(count, words);
+        if (line.scene.empty())
+            line.scene = Korvane::Levels::FirstScene;
+        if (!Scenes::Exists(line.scene))
+            throw std::invalid_argument(fmt::format("there is no scene \"{}\"", line.scene));
+    } catch (const std::invalid_argument& fault) {
+        fmt::print(stderr, "Not understood: {}.\n{}", fault.what(), CommandLine::Usage(Scenes::Names()));
+        return 2;
+    }
+    if (line.help) {
+        fmt::print("{}", CommandLine::Usage(Scenes::Names()));
+        return 0;
+    }
+    try {
+        return Play(line);
     } catch (const std::exception& failure) {
         Log::Error("{}", failure.what());
         App::Stop(); // or the render thread would draw on while the process goes

@@ -18,18 +18,24 @@ CommandLine Parse(std::vector<const char*> words)
 TEST(CommandLine, ReadsWhatTheToolsPass)
 {
     const CommandLine line =
-        Parse({"-scene", "Cave", "-size", "640x360", "-pose", "1,2,3,90,-10,0", "-after", "2.5", "-netautotest"});
+        Parse({"-scene", "Cave", "-size", "640x360", "-pose", "1,2,3,90,-10,0", "-after", "2.5", "-freecamera"});
     EXPECT_EQ(line.scene, "Cave");
     EXPECT_EQ(line.size, Engine::Int2(640, 360));
     EXPECT_EQ(line.pose->degrees, Engine::Vec3(-10, 90, 0));
     EXPECT_FLOAT_EQ(*line.after, 2.5f);
-    EXPECT_EQ(line.all.back(), "-netautotest");
+    EXPECT_EQ(line.all.back(), "-freecamera");
+    EXPECT_EQ(Parse({"-fullscreen", "Cave"}).scene, "Cave");
 }
 
 TEST(CommandLine, SaysWhatIsWrong)
 {
-    for (const auto& words : std::vector<std::vector<const char*>>{
-             {"-scene"}, {"-size", "640"}, {"-size", "axb"}, {"-pose", "1,2,3"}, {"-after", "nan"}})
+    for (const auto& words : std::vector<std::vector<const char*>>{{"-scene"},
+                                                                   {"-size", "640"},
+                                                                   {"-size", "axb"},
+                                                                   {"-pose", "1,2,3"},
+                                                                   {"-after", "nan"},
+                                                                   {"-fulscreen"},
+                                                                   {"Cave", "2"}})
         EXPECT_THROW(Parse(words), std::invalid_argument) << words[0];
     for (const char* keys : {"W", "W:0", "W+Q:x", "Nothing:1", "F13:1", "Mouse9:1"})
         EXPECT_THROW(DebugTools::KeyScript::Parse(keys), std::invalid_argument) << keys;

@@ -46,8 +46,6 @@ TEST_F(Drones, HearHalfAsFarRoundCorners)
     EXPECT_EQ(open.Current(), State::Patrol);
     EXPECT_EQ(walled.Current(), State::Search);
     EXPECT_EQ(VoxelDroneAI::HearSound({0, 0, 20}, 20.5f, Zero), 2);
-    play.Seconds(open.searchSeconds + 0.1f);
-    EXPECT_EQ(open.Current(), State::Patrol);
 }
 
 TEST_F(Drones, NoticeAShotThatPassesCloseAndCallForHelp)

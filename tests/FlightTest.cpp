@@ -5,6 +5,7 @@
 #include "game/flight/Flare.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/levels/Craft.h"
+#include "game/weapons/LaserWeapon.h"
 #include "tests/Cells.h"
 #include "tests/Play.h"
 
@@ -245,4 +246,19 @@ TEST_F(Flight, NoThrustGetsThroughAWall)
             ASSERT_LT(craft.Pose().Position().z, 12) << pitch << " " << yaw;
         }
     }
+}
+
+TEST_F(Flight, TheClickThatCapturesTheMouseFiresNothing)
+{
+    auto& weapon = *craft.GetInChildren<Korvane::Weapons::LaserWeapon>();
+    weapon.mode = Korvane::Weapons::LaserWeapon::Mode::Missiles;
+    Input::Press(MouseButton::Left, true);
+    play.Frames(10);
+    EXPECT_TRUE(Input::IsCursorLocked());
+    EXPECT_EQ(weapon.MissilesFiredCount, 0);
+    Input::Press(MouseButton::Left, false);
+    play.Frame();
+    Input::Press(MouseButton::Left, true);
+    play.Frames(2);
+    EXPECT_EQ(weapon.MissilesFiredCount, 1);
 }

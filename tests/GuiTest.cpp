@@ -1,4 +1,5 @@
 #include "engine/gui/Gui.h"
+#include "engine/app/Window.h"
 #include "engine/gui/GlyphAtlas.h"
 #include "engine/gui/Glyphs.h"
 #include "engine/gui/GuiPass.h"
@@ -130,6 +131,34 @@ TEST(GuiText, BrokenTextBecomesMarksAndNeverReadsOn)
             read += Glyphs::Next(text);
         EXPECT_EQ(read, signs) << bytes;
     }
+}
+
+/// A gauge keeps its share of a large window; in a small one its text stays readable.
+TEST(Gui, GrowsWithTheWindow)
+{
+    const struct {
+        Int2 window;
+        Vec2 points;
+        float scale;
+    } cases[] = {{{1280, 720}, {1280, 720}, 1},
+                 {{3840, 2160}, {1280, 720}, 3},
+                 {{640, 360}, {640, 360}, 1},
+                 {{1280, 1440}, {640, 720}, 2},
+                 {{1000, 1440}, {640, 921.6f}, 1.5625f}};
+    for (const auto& [window, points, scale] : cases) {
+        Window::Resized(window.x, window.y);
+        EXPECT_FLOAT_EQ(Gui::Width(), points.x);
+        EXPECT_FLOAT_EQ(Gui::Height(), points.y);
+        const Rect box = Around(Drawn([] { Gui::Box({10, 20, 30, 40}, Color{1}); }));
+        EXPECT_FLOAT_EQ(box.x, 10 * scale);
+        EXPECT_FLOAT_EQ(box.height, 40 * scale);
+        const TextStyle style{.size = 14, .wrap = true};
+        const Vec2 measured = Gui::Measure("SHIELD", style);
+        EXPECT_NEAR(measured.x, 50, 8); // of the same share, but for whole pixels
+        const Rect text = Around(Drawn([&] { Gui::Label({0, 0, measured.x, measured.y}, "SHIELD", style); }));
+        EXPECT_LE(text.height, measured.y * scale) << "it needed a second line";
+    }
+    Window::Resized(1280, 720);
 }
 
 TEST(GuiPass, LowerDepthLiesOnTopAndTheRestIsOneDrawCall)

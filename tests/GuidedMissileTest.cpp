@@ -136,3 +136,18 @@ TEST_F(GuidedMissile, ADeadPilotGetsNoControlsBack)
     ExpectCockpit();
     EXPECT_FALSE(ship.controlsEnabled);
 }
+
+TEST_F(GuidedMissile, BelievesNoBrokenCorrectionOfAPeer)
+{
+    constexpr float None = std::numeric_limits<float>::quiet_NaN(), Beyond = 1e30f;
+    const Vec3 at = missile.Pose().Position(), way = missile.Direction();
+    const Vec3 broken[][2] = {{{None, 0, 0}, Forward}, {{Beyond, 0, 0}, Forward}, {Zero, {0, None, 0}}, {Zero, Zero}};
+    for (const auto& [position, direction] : broken)
+        missile.Correct(position, direction);
+    EXPECT_EQ(missile.Pose().Position(), at);
+    EXPECT_EQ(missile.Direction(), way);
+
+    missile.DetonateAt({None, None, None}, Up, Forward); // over there it is gone: here it ends where it is
+    EXPECT_FALSE(missile.Active());
+    EXPECT_EQ(missile.Pose().Position(), at);
+}

@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 using namespace Korvane;
 using Korvane::Audio::SoundBank;
@@ -27,7 +28,7 @@ SoundBank::Entry Entry(SoundId id, int clips = 1)
 /// A game whose resources hold this sound bank and nothing else.
 class GameWithBank {
     struct Folder {
-        std::string path = testing::TempDir() + "korvane-sounds", before = Resources::Root();
+        std::string path = fmt::format("{}korvane-sounds-{}", testing::TempDir(), getpid()), before = Resources::Root();
         explicit Folder(std::span<const std::byte> bank)
         {
             std::filesystem::create_directories(path);

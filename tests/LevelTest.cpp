@@ -1,3 +1,4 @@
+#include "engine/app/Window.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Stage.h"
 #include "engine/core/Time.h"
@@ -6,6 +7,7 @@
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/MissionController.h"
 #include "game/campaign/SignalLost.h"
+#include "game/cockpit/CockpitHud.h"
 #include "game/common/Focus.h"
 #include "game/common/Korvane.h"
 #include "game/levels/SandboxBootstrap.h"
@@ -143,10 +145,24 @@ TEST(Level, RestartKeepsTheSeedOnlyWithShift)
     EXPECT_EQ(level.Boot().Seed(), 1);
 }
 
+TEST(Level, StandsStillWhileItsWindowHasNoFocus)
+{
+    Level level("TunnelPrototype");
+    const float now = Time::Now(), unscaled = Time::Unscaled();
+    Window::Focused(false);
+    level.play.Frames(10);
+    EXPECT_EQ(Time::Now(), now);
+    EXPECT_GT(Time::Unscaled(), unscaled);
+    Window::Focused(true);
+    level.play.Frames(10);
+    EXPECT_GT(Time::Now(), now);
+}
+
 TEST(Level, ALostPilotComesBackAtTheCheckpointInAFreshDrone)
 {
     Level level("CampaignFacility");
     level.Pilot().Pose().SetPosition({3, 4, 2});
+    level.Pilot().TakeDamage(150, Zero);
     level.Press(Key::F5); // quick save
     EXPECT_EQ(CampaignRunState::Instance()->LastBanner, "QUICK SAVE (F5)");
     const Vec3 saved = CampaignRunState::Instance()->checkpointPos;
@@ -160,8 +176,19 @@ TEST(Level, ALostPilotComesBackAtTheCheckpointInAFreshDrone)
     level.play.Frames(3);
     EXPECT_EQ(level.Pilot().Hull, 270);
     EXPECT_EQ(level.Pilot().Shield, 100);
+    EXPECT_TRUE(level.Pilot().Hits.empty());
     EXPECT_LT(glm::distance(level.At(), saved), 0.5f);
     EXPECT_EQ(CampaignRunState::Instance()->LastBanner, "FRESH DRONE DEPLOYED · 53/54 ON DROPSHIP");
+}
+
+/// Shift with F5 or R begins a campaign level anew together with the whole campaign; elsewhere it is the same level again.
+TEST(Level, ItsEndOffersNoRetryOnKeysThatResetTheCampaign)
+{
+    Level level("CampaignFacility");
+    EXPECT_EQ(CockpitHud::RestartHint(true).find("retry"), std::string::npos);
+    EXPECT_NE(CockpitHud::RestartHint(true).find("reset campaign"), std::string::npos);
+    level.Enter("TunnelPrototype");
+    EXPECT_NE(CockpitHud::RestartHint(true).find("retry"), std::string::npos);
 }
 
 TEST(Level, TheLastDroneLostEndsTheCampaignInTheHub)

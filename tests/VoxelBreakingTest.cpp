@@ -147,7 +147,7 @@ TEST(Breaking, AShotBesideABossCoreStillShakesIt)
     {
         const int64_t before = cores();
         const ShotScope outer(ShotKind::Plasma, 0.2f);
-        const auto hit = [&] { boss.CarveSphere(boss.VoxelCenterWorld({16, 8, 8}), 0.5f); };
+        auto hit = [&, y = 0]() mutable { boss.CarveSphere(boss.VoxelCenterWorld({16, y++ * 2, 0}), 0.2f); };
         hit();
         { // a second shot goes off in the blast of the first
             const ShotScope inner(ShotKind::Plasma, 0);

@@ -2,6 +2,7 @@
 #include "engine/physics/Queries.h"
 #include "engine/render/CellRenderer.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/voxels/ChunkCells.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -137,6 +138,35 @@ TEST(VoxelWorld, FlagsTheNeighboursThatAChangeUncovers)
                 if (world.Picture()->Chunk({x, 0, z}))
                     shown.push_back({x, 0, z});
         EXPECT_EQ(shown, c.chunks);
+    }
+}
+
+TEST(VoxelWorld, FillsAllItsCellsAtOnce)
+{
+    Play play;
+    const Int3 dims{37, 20, 50};
+    const auto rock = [](Int3 cell) {
+        return cell.x < 16 || (cell.x ^ cell.y ^ cell.z) & 8 ? VoxelType::DarkRock : VoxelType::Air;
+    };
+    for (const bool paged : {false, true}) {
+        VoxelWorld& world = MakeWorld(dims, paged);
+        for (const Int3 to : {dims, Int3{3, 3, 100}}) // a second builder works on what the first one left
+            world.Fill([&](ChunkCells& chunk) {
+                if (to == dims)
+                    chunk.Each(rock);
+                chunk.Box({-5, 2, 2}, to == dims ? Int3{0} : to, VoxelType::Slate);
+            });
+        int solid = 0, wrong = 0;
+        for (int i = 0; i < dims.x * dims.y * dims.z; ++i) {
+            const Int3 cell = world.Coord(i);
+            const bool slate = cell.x < 3 && cell.y == 2 && cell.z >= 2;
+            wrong += world.Get(cell) != (slate ? VoxelType::Slate : rock(cell));
+            solid += world.Get(cell) != VoxelType::Air;
+        }
+        EXPECT_EQ(wrong, 0);
+        EXPECT_EQ(world.SolidCount, solid);
+        EXPECT_TRUE(Physics::Ray({-1, 1, 1}, Right, 2)) << "it can be hit at once";
+        world.Object().DestroyNow();
     }
 }
 

@@ -39,6 +39,8 @@ private:
     double last = Time::Real();
 };
 
+bool Rests() { return !HasFocus() && MayRest && MayRest(); }
+
 void Draw(Stopwatch& watch, const std::function<void()>& gui)
 {
     RenderWorld::The().Describe();
@@ -54,6 +56,7 @@ void Draw(Stopwatch& watch, const std::function<void()>& gui)
 } // namespace
 
 Event<const std::string&> Loading;
+std::function<bool()> MayRest;
 
 void Start(const Options& with)
 {
@@ -89,6 +92,7 @@ void Frame()
     Stopwatch watch;
 
     const double real = Time::Real();
+    clock.rests = Rests();
     clock.Advance(options.frameSeconds > 0 ? options.frameSeconds : static_cast<float>(real - lastFrame));
     lastFrame = real;
 
@@ -126,7 +130,14 @@ void Run()
     // Usually the picture waits for the screen. Where it doesn't, the game must, or it would heat the machine with pictures
     // that nobody sees; hence a little faster than the screen, and slowly where the player looks at something else.
     constexpr double Spare = 1.05, RateUnfocused = 15;
+    constexpr double StillSeconds = 0.5; // a picture in which nothing moves is drawn anew so rarely, and unseen not at all
+    constexpr auto Nap = std::chrono::milliseconds(50);
     for (double due = Time::Real(); !quitting;) {
+        if (Rests() && (Window::IsHidden() || Time::Real() < lastFrame + StillSeconds)) {
+            std::this_thread::sleep_for(Nap);
+            InputDevices::Read();
+            continue;
+        }
         Frame();
         const double shortest = 1 / (HasFocus() ? Window::RefreshRate() * Spare : RateUnfocused), now = Time::Real();
         due = std::max(due + shortest, now - shortest); // a late frame may be followed by an early one

@@ -37,10 +37,12 @@ bool IsHeadless();
 bool IsDrawing();                            ///< false where there is no display or no OpenGL
 const std::vector<std::string>& Arguments(); ///< what the command line held
 
-int Width();
+int Width(); ///< pixels
 int Height();
-bool HasFocus();
+bool HasFocus(); ///< a minimised window has none
 extern Event<bool> FocusChanged;
+/// Asked while there is no focus: may game time and sound stand still until it is back? Without an answer they go on.
+extern std::function<bool()> MayRest;
 
 /// A scene's first objects stand, and what they build when they start may take a while: the picture shown meanwhile,
 /// drawn with `Gui`. Gets the scene's name.

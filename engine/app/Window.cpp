@@ -10,7 +10,7 @@ namespace {
 
 SDL_Window* window = nullptr;
 int currentWidth = 1280, currentHeight = 720;
-bool focused = true;
+bool focused = true, hidden = false;
 
 /// Where no screen answers, SDL quietly draws where nobody looks. That is right only for who asked for it.
 bool IsUnseen(std::string_view driver) { return !SDL_getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy"); }
@@ -43,6 +43,8 @@ bool Open(const char* title, int width, int height, bool fullscreen, bool headle
         Log::Error("No window with OpenGL could be opened: {}.", SDL_GetError());
         return false;
     }
+    if (!headless)
+        SDL_SetWindowMinimumSize(window, 640, 360); // below it the gauges would lie on one another
     SDL_GL_GetDrawableSize(window, &currentWidth, &currentHeight);
     return true;
 }
@@ -78,6 +80,9 @@ void Focused(bool has)
     Log::Guard("A change of focus", [&] { App::FocusChanged(has); });
 }
 
+void Hidden(bool is) { hidden = is; }
+bool IsHidden() { return hidden; }
+
 } // namespace Window
 
 namespace App {
@@ -85,7 +90,7 @@ namespace App {
 Event<bool> FocusChanged;
 int Width() { return currentWidth; }
 int Height() { return currentHeight; }
-bool HasFocus() { return focused; }
+bool HasFocus() { return focused && !hidden; }
 
 } // namespace App
 } // namespace Engine

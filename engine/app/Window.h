@@ -15,6 +15,8 @@ double RefreshRate(); ///< pictures a second that its screen shows
 /// Told by the input devices, which read SDL's events.
 void Resized(int width, int height);
 void Focused(bool has);
+void Hidden(bool is); ///< minimised
+bool IsHidden();
 
 } // namespace Window
 } // namespace Engine

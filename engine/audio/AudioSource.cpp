@@ -1,4 +1,5 @@
 #include "engine/audio/Soundscape.h"
+#include "engine/core/Clock.h"
 #include "engine/core/SceneObject.h"
 
 namespace Engine {
@@ -72,7 +73,7 @@ void AudioSource::Silence(bool cut)
 void AudioSource::Advance(float seconds)
 {
     Soundscape& scape = Soundscape::The();
-    if (!Object().IsActive() || !IsEnabled() || (scape.paused && !ignoresPause))
+    if (!Object().IsActive() || !IsEnabled() || ((scape.paused || Clock::The().rests) && !ignoresPause))
         return Silence(true);
 
     const Vec3 place = Pose().Position();

@@ -10,6 +10,7 @@ struct Clock {
     double stepNow = 0; ///< game time of the last fixed step
     int64_t frame = 0;
     bool inStep = false;
+    bool rests = false; ///< game time stands still, whatever its scale
 
     static Clock& The();
     /// Moves on by one frame of that many real seconds.

@@ -16,7 +16,7 @@ void Clock::Advance(float realSeconds)
     ++frame;
     unscaledDelta = std::min(realSeconds, Time::LongestFrame);
     unscaled += unscaledDelta;
-    delta = std::min(unscaledDelta * scale, Time::LongestFrame);
+    delta = rests ? 0 : std::min(unscaledDelta * scale, Time::LongestFrame);
     now += delta;
 }
 

@@ -63,13 +63,15 @@ void Canvas::Draw() const
     for (const Control& control : controls) {
         if (!control.shown)
             continue;
-        const Rect area = Area(control);
+        const Rect pixels = Area(control);
+        const float point = Gui::Scale(), points = scale / point;
+        const Rect area{pixels.x / point, pixels.y / point, pixels.width / point, pixels.height / point};
         if (control.color.a > 0) {
             Gui::Box(area, control.color);
-            Gui::Edge(area, control.color, std::max(2 * scale, 1.0f)); // seen through twice, so it stands out
+            Gui::Edge(area, control.color, 2 * points); // seen through twice, so it stands out
         }
         if (!control.label.empty())
-            Gui::Label(area, control.label, {.size = Round(control.labelSize * scale), .anchor = Anchor::Centre});
+            Gui::Label(area, control.label, {.size = Round(control.labelSize * points), .anchor = Anchor::Centre});
     }
 }
 

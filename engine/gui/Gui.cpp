@@ -55,26 +55,45 @@ void Line(std::string_view text, Vec2 pen, const TextStyle& style, const Rect& c
     }
 }
 
-std::vector<TextLine> lines; ///< of the text at hand
+constexpr float Rounding = 0.01f; ///< pixels: text as wide as it was measured needs no second line
+std::vector<TextLine> lines;      ///< of the text at hand
 
-} // namespace
+Rect ToPixels(const Rect& points)
+{
+    const float scale = Scale();
+    return {points.x * scale, points.y * scale, points.width * scale, points.height * scale};
+}
 
-void Box(const Rect& area, Color color)
+TextStyle ToPixels(TextStyle style)
+{
+    style.size = Round(static_cast<float>(style.size) * Scale());
+    return style;
+}
+
+void PixelBox(const Rect& area, Color color)
 {
     GuiPass::AddFromAtlas(Upright(area, GlyphAtlas::White, GlyphAtlas::White, Ink(color)));
 }
 
-void Edge(const Rect& area, Color color, float thickness)
+} // namespace
+
+void Box(const Rect& points, Color color) { PixelBox(ToPixels(points), color); }
+
+void Edge(const Rect& points, Color color, float thickness)
 {
+    const Rect area = ToPixels(points);
+    thickness = std::max(std::round(thickness * Scale()), 1.0f); // the same on all sides
     const float inner = std::max(area.height - 2 * thickness, 0.0f);
-    Box({area.x, area.y, area.width, thickness}, color);
-    Box({area.x, area.y + area.height - thickness, area.width, thickness}, color);
-    Box({area.x, area.y + thickness, thickness, inner}, color);
-    Box({area.x + area.width - thickness, area.y + thickness, thickness, inner}, color);
+    PixelBox({area.x, area.y, area.width, thickness}, color);
+    PixelBox({area.x, area.y + area.height - thickness, area.width, thickness}, color);
+    PixelBox({area.x, area.y + thickness, thickness, inner}, color);
+    PixelBox({area.x + area.width - thickness, area.y + thickness, thickness, inner}, color);
 }
 
-void TurnedBox(const Rect& area, float degrees, Vec2 pivot, Color color)
+void TurnedBox(const Rect& points, float degrees, Vec2 pivot, Color color)
 {
+    const Rect area = ToPixels(points);
+    pivot *= Scale();
     // Sides fade over one pixel. The ends of a thin box stay hard: it is a piece of a line, and the next piece joins here.
     const Vec2 half = Vec2{area.width, area.height} * 0.5f;
     const bool line = area.width > 2 * area.height;
@@ -96,8 +115,9 @@ void TurnedBox(const Rect& area, float degrees, Vec2 pivot, Color color)
             {corner(outer, side, faded), corner(outer, side + 1, faded), corner(inner, side + 1, ink), corner(inner, side, ink)});
 }
 
-void Picture(const Rect& area, const std::shared_ptr<Texture>& texture, Fit fit, Color tint)
+void Picture(const Rect& points, const std::shared_ptr<Texture>& texture, Fit fit, Color tint)
 {
+    const Rect area = ToPixels(points);
     if (!texture || area.width <= 0 || area.height <= 0)
         return;
     const Vec2 room{area.width, area.height};
@@ -113,11 +133,13 @@ void Picture(const Rect& area, const std::shared_ptr<Texture>& texture, Fit fit,
     GuiPass::Add(Upright(place, margin, Vec2{1} - margin, Ink(tint)), texture);
 }
 
-void Label(const Rect& area, std::string_view text, const TextStyle& style)
+void Label(const Rect& points, std::string_view text, const TextStyle& asked)
 {
-    if (text.empty() || style.size <= 0)
+    if (text.empty() || asked.size <= 0)
         return;
-    BreakLines(text, style, style.wrap ? area.width : 0, lines);
+    const Rect area = ToPixels(points);
+    const TextStyle style = ToPixels(asked);
+    BreakLines(text, style, style.wrap ? area.width + Rounding : 0, lines);
     const float column = static_cast<float>(static_cast<int>(style.anchor) % 3) / 2;
     const float row = static_cast<float>(static_cast<int>(style.anchor) / 3) / 2;
     const float lineHeight = Glyphs::LineHeight(style.size);
@@ -134,19 +156,21 @@ void Label(const Rect& area, std::string_view text, const TextStyle& style)
     }
 }
 
-Vec2 Measure(std::string_view text, const TextStyle& style, float wrapWidth)
+Vec2 Measure(std::string_view text, const TextStyle& asked, float wrapWidth)
 {
-    BreakLines(text, style, wrapWidth, lines);
+    const TextStyle style = ToPixels(asked);
+    BreakLines(text, style, wrapWidth > 0 ? wrapWidth * Scale() + Rounding : 0, lines);
     float width = 0;
     for (const TextLine& line : lines)
         width = std::max(width, line.width);
-    return {width, Glyphs::LineHeight(style.size) * static_cast<float>(lines.size())};
+    return Vec2{width, Glyphs::LineHeight(style.size) * static_cast<float>(lines.size())} / Scale();
 }
 
 void SetDepth(int depth) { GuiPass::CurrentPen().depth = depth; }
 void SetTint(Color tint) { GuiPass::CurrentPen().tint = tint; }
 Color Tint() { return GuiPass::CurrentPen().tint; }
-float Width() { return static_cast<float>(App::Width()); }
-float Height() { return static_cast<float>(App::Height()); }
+float Width() { return static_cast<float>(App::Width()) / Scale(); }
+float Height() { return static_cast<float>(App::Height()) / Scale(); }
+float Scale() { return std::max(1.0f, std::min(App::Height() / 720.0f, App::Width() / 640.0f)); }
 
 } // namespace Engine::Gui

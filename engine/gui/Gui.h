@@ -11,14 +11,17 @@ class Texture;
 enum class Anchor { TopLeft, Top, TopRight, Left, Centre, Right, BottomLeft, Bottom, BottomRight };
 
 struct TextStyle {
-    int size = 14; ///< em height in pixels
+    int size = 14; ///< em height in points
     bool bold = false;
     Anchor anchor = Anchor::TopLeft;
     bool wrap = false, clip = false;
     Color color{1};
 };
 
-/// Flat drawing over the finished picture, in pixels from the top left corner. Called from `Component::Gui`.
+/// Flat drawing over the finished picture, in points from the top left corner. Called from `Component::Gui`.
+///
+/// Points grow with the window, so that all keeps its share of a large one: it is 720 points high. In a smaller one they are
+/// pixels and there are fewer of them, at least 640 × 360: texts stay readable.
 namespace Gui {
 
 void Box(const Rect& area, Color color);
@@ -36,6 +39,7 @@ void SetTint(Color tint);
 Color Tint();
 float Width();
 float Height();
+float Scale(); ///< pixels a point, by which to divide what mouse, fingers and cameras tell in pixels
 
 } // namespace Gui
 } // namespace Engine

@@ -58,6 +58,8 @@ bool AnyKeyPressed();
 bool Held(MouseButton button);
 bool Pressed(MouseButton button);
 bool Released(MouseButton button);
+/// The press that is going on has done its work: nobody else sees it, until the button goes down anew.
+void Swallow(MouseButton button);
 Vec2 MouseDelta();    ///< counts since the last frame; right and up are positive
 Vec2 MousePosition(); ///< pixels from the top left corner
 float Wheel();        ///< notches since the last frame; away from the hand is positive

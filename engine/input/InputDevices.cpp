@@ -99,6 +99,10 @@ void HearWindow(const SDL_WindowEvent& event)
 {
     switch (event.event) {
     case SDL_WINDOWEVENT_SIZE_CHANGED: return Window::Resized(event.data1, event.data2);
+    case SDL_WINDOWEVENT_MINIMIZED: return Window::Hidden(true);
+    case SDL_WINDOWEVENT_RESTORED:
+    case SDL_WINDOWEVENT_MAXIMIZED:
+    case SDL_WINDOWEVENT_SHOWN: return Window::Hidden(false);
     case SDL_WINDOWEVENT_FOCUS_GAINED: return Window::Focused(true);
     case SDL_WINDOWEVENT_FOCUS_LOST: return Window::Focused(false);
     }

@@ -17,6 +17,7 @@ public:
         down[which] = toDown;
     }
     void LetGo() { down.reset(); }
+    void Swallow(size_t which) { down[which] = held[which] = pressed[which] = false; }
     void BeginFrame()
     {
         const Bits before = held;

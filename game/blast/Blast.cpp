@@ -14,6 +14,7 @@
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/fx/WhiteHot.h"
 #include "game/net/NetGame.h"
+#include "game/pilot/PlayerVitals.h"
 
 namespace Korvane::Weapons {
 
@@ -98,6 +99,21 @@ void Blast::Push(MovingBody& body, Vec3 point, float radius, float power)
 {
     constexpr float Upward = 0.35f, FullMass = 3; // heavier bodies give way less
     body.Blow(point, radius, power / std::sqrt(std::max(body.mass / FullMass, 1.0f)), Upward);
+}
+
+void Blast::HurtPilot(Vec3 point, const SceneObject* source, float killRadius, float damageRadius, float maxDamage)
+{
+    constexpr float OwnWreck = 0.45f; // the line begins outside what just burst
+    auto* pilot = FindFirst<Gameplay::PlayerVitals>();
+    const Vec3 way = pilot ? pilot->Pose().Position() - point : Zero;
+    const float distance = glm::length(way);
+    if (!pilot || pilot->Dead() || distance > damageRadius)
+        return;
+    QueryFilter solid = KorvaneLayers::StructureMask;
+    solid.backFaces = true;
+    solid.ignore = source;
+    if (!Physics::Line(point + (distance > 1 ? way * (OwnWreck / distance) : Zero), point + way, solid))
+        pilot->TakeDamage((1 - Clamp01((distance - killRadius) / std::max(damageRadius - killRadius, 0.01f))) * maxDamage, point);
 }
 
 // ---- Explosions -----------------------------------------------------------------------------------------------------

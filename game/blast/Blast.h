@@ -18,7 +18,7 @@ namespace Korvane::Weapons {
 struct MissileProfile;
 
 /// Where every shot and every explosion ends: cells go, debris flies, bodies are thrown, it flashes and smokes, and
-/// drones hear it. Makes no sound and hurts no pilot, both are up to the caller. A blast may set off others while it
+/// drones hear it. Makes no sound and by itself hurts no pilot, both are up to the caller. A blast may set off others while it
 /// carves: what it works with belongs to it alone, and the switches of carving are put back on every way out.
 ///
 /// Functions that return a number return the cells that are gone.
@@ -39,6 +39,8 @@ void Glare(Vec3 point); ///< a big warm flash
 /// Throws every loose body in reach: `power` in metres a second at the middle.
 void Impulse(Vec3 point, float radius, float power);
 void Push(MovingBody& body, Vec3 point, float radius, float power);
+/// Harm to the pilot, if nothing solid but `source` lies between: all of it within `killRadius`, none at `damageRadius`.
+void HurtPilot(Vec3 point, const SceneObject* source, float killRadius, float damageRadius, float maxDamage);
 
 // ---- Hits of weapons ------------------------------------------------------------------------------------------------
 

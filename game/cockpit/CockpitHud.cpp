@@ -3,6 +3,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/gui/Gui.h"
+#include "engine/input/Input.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/MissionController.h"
 #include "game/cockpit/SandboxHud.h"
@@ -38,22 +39,6 @@ std::string LowerCase(std::string text)
 {
     std::ranges::transform(text, text.begin(), [](unsigned char letter) { return std::tolower(letter); });
     return text;
-}
-
-/// What the keys do now that the level is over.
-std::string RestartHint(const MissionController* mission, bool complete)
-{
-    using Controls::Pad::Hint;
-    const auto* run = CampaignRunState::Instance();
-    if (LevelInfo::Current().isCampaign && !complete)
-        return std::string(
-            run && run->OutOfDrones()
-                ? Hint("R / Shift+F5  new campaign", "A  new campaign        Shift+F5  reset campaign   (keyboard)")
-                : Hint("R  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign",
-                       "A  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign   (keyboard)"));
-    return fmt::format(fmt::runtime(Hint("R / F5  new {0}        Shift+R / Shift+F5  retry this {0}",
-                                         "A  new {0}        Shift+F5  retry this {0} (keyboard)")),
-                       mission ? LowerCase(mission->SectorName) : "cave");
 }
 
 constexpr int Ticks = 24;
@@ -117,8 +102,10 @@ void CockpitHud::Gui()
         DrawVitals(*vitals);
     const auto* mission = MissionController::Current();
     const bool over = (vitals && vitals->Dead()) || (mission && mission->IsOver());
-    if (!over && !Object().Get<Sandbox::SandboxHud>()) // which has one of its own
+    if (!over && !Object().Get<Sandbox::SandboxHud>()) { // which has its own
         DrawCrosshair({Gui::Width() / 2, Gui::Height() / 2});
+        DrawKeys();
+    }
     if (craft)
         DrawFlight(*craft);
     if (weapon)
@@ -139,6 +126,28 @@ void CockpitHud::DrawCrosshair(Vec2 centre)
         Gui::Box({centre.x - 1, centre.y + from, 2, Length}, Cyan);
     }
     Gui::Box({centre.x - 1, centre.y - 1, 2, 2}, Cyan);
+}
+
+void CockpitHud::DrawKeys()
+{
+    constexpr float ShownSeconds = 10;
+    const bool pad = Controls::Pad::UsingPad();
+    const float y = Gui::Height() * 0.66f;
+    if (!pad && !Input::IsCursorLocked())
+        return Centred(y, "Click to capture the mouse   (Space fires and the numpad steers without it)", 14, Cyan);
+    if (keysShown >= ShownSeconds)
+        return;
+    keysShown += Time::Delta();
+    const Color color = Faded(Cyan, std::min(ShownSeconds - keysShown, 1.0f));
+    Centred(y,
+            pad ? "Left stick move  LB/LT up/down  Right stick aim  X/B roll  Click left stick boost"
+                : "WASD thrust  Q/E down/up  Z/X roll  Shift boost  ·  Numpad 2/8 pitch  4/6 yaw  7/9 roll  5 level",
+            14, color);
+    Centred(
+        y + 24,
+        pad ? "RT fire  RB missile  D-pad ←↑→ weapons  Y next  ·  Click right stick flare  D-pad ↓ light"
+            : "LMB/Space fire  RMB/C missile  1/2/3/Wheel switch (1/3 again cycles)  ·  F flare  H light  ·  Esc release mouse",
+        14, color);
 }
 
 void CockpitHud::DrawVitals(const PlayerVitals& pilot)
@@ -180,7 +189,7 @@ void CockpitHud::DrawWeapon(Weapons::LaserWeapon& gun)
     const Camera* eye = Eye::Now();
     const Vec3 seen = target && eye ? eye->ToScreen(target->Center()) : Vec3{-1};
     if (seen.z > 0)
-        Gui::Edge({seen.x - 18, seen.y - 18, 36, 36}, Red, 2);
+        Gui::Edge({seen.x / Gui::Scale() - 18, seen.y / Gui::Scale() - 18, 36, 36}, Red, 2);
     if (Weapons::GuidedMissileView::Flying())
         Centred(Gui::Height() * 0.8f, fmt::format("GUIDED MISSILE  {:.0f} %", 100 * Weapons::GuidedMissileView::TimeLeft()), 15,
                 Amber);
@@ -219,7 +228,27 @@ void CockpitHud::DrawEnd(const MissionController* mission)
             Centred(top + 106, LowerCase(mission->ObjectiveName()) + " destroyed  ·  " + drones, 15, Cyan);
     }
     if (Focus::endScreenReady)
-        Centred(top + 138, RestartHint(mission, complete), 15, Cyan);
+        Centred(top + 138, RestartHint(complete), 15, Cyan);
+}
+
+std::string CockpitHud::RestartHint(bool complete)
+{
+    using Controls::Pad::Hint;
+    const auto* mission = MissionController::Current();
+    const auto* run = CampaignRunState::Instance();
+    const std::string sector = mission ? LowerCase(mission->SectorName) : "cave";
+    if (!LevelInfo::Current().isCampaign)
+        return fmt::format(fmt::runtime(Hint("R / F5  new {0}        Shift+R / Shift+F5  retry this {0}",
+                                             "A  new {0}        Shift+F5  retry this {0} (keyboard)")),
+                           sector);
+    if (complete)
+        return fmt::format(fmt::runtime(Hint("R / F5  new {0}        Shift+R / Shift+F5  reset campaign",
+                                             "A  new {0}        Shift+F5  reset campaign   (keyboard)")),
+                           sector);
+    if (run && run->OutOfDrones())
+        return std::string(Hint("R / Shift+F5  new campaign", "A  new campaign        Shift+F5  reset campaign   (keyboard)"));
+    return std::string(Hint("R  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign",
+                            "A  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign   (keyboard)"));
 }
 
 void CockpitHud::DrawMessages()

@@ -3,6 +3,8 @@
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 
+#include <string>
+
 namespace Korvane::Flight {
 class ShipFlightController;
 }
@@ -19,6 +21,7 @@ class PlayerVitals;
 class CockpitHud : public Component {
 public:
     void ResetRun();
+    static std::string RestartHint(bool complete); ///< what the keys do now that the level is over
 
 protected:
     void Started() override;
@@ -26,6 +29,7 @@ protected:
 
 private:
     void DrawCrosshair(Vec2 centre);
+    void DrawKeys();
     void DrawVitals(const PlayerVitals& vitals);
     void DrawFlight(const Flight::ShipFlightController& ship);
     void DrawWeapon(Weapons::LaserWeapon& gun);
@@ -36,7 +40,7 @@ private:
     Ref<PlayerVitals> vitals;
     Ref<Flight::ShipFlightController> craft;
     Ref<Weapons::LaserWeapon> weapon;
-    float runBegan = 0;
+    float runBegan = 0, keysShown = 0; ///< seconds
 };
 
 } // namespace Korvane::Gameplay

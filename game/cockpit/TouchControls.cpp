@@ -1,5 +1,6 @@
 #include "game/cockpit/TouchControls.h"
 
+#include "engine/app/App.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Settings.h"
 #include "engine/gui/Gui.h"
@@ -121,7 +122,7 @@ void TouchControls::LetGo()
 
 void TouchControls::Update()
 {
-    const Vec2 screen{Gui::Width(), Gui::Height()};
+    const Vec2 screen{App::Width(), App::Height()};
     shown = OnPhone && !Focus::InMenu();
     if (!shown)
         return LetGo();

@@ -37,6 +37,12 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
     line.all.assign(words + 1, words + count);
     for (size_t i = 0; i < line.all.size(); ++i) {
         const std::string& option = line.all[i];
+        if (!option.starts_with('-')) {
+            if (!line.scene.empty())
+                throw std::invalid_argument(fmt::format("\"{}\" is one word too many", option));
+            line.scene = option;
+            continue;
+        }
         const auto next = [&]() -> const std::string& {
             if (i + 1 >= line.all.size())
                 throw std::invalid_argument(fmt::format("{} needs a value behind it", option));
@@ -68,9 +74,19 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
         } else if (option == "-pose") {
             const auto pose = Numbers(option, next(), ',', 6);
             line.pose = {{pose[0], pose[1], pose[2]}, {pose[4], pose[3], pose[5]}};
-        }
+        } else if (option == "--help" || option == "-help" || option == "-h")
+            line.help = true;
+        else if (option != "-freecamera") // which the levels look for
+            throw std::invalid_argument(fmt::format("there is no option \"{}\"", option));
     }
     return line;
+}
+
+std::string CommandLine::Usage(const std::vector<std::string>& scenes)
+{
+    return fmt::format("Usage: ./play [SCENE] [-fullscreen] [-size WIDTHxHEIGHT]\nScenes: {}.\n"
+                       "docs/tools.md tells the options for those who build the game.\n",
+                       fmt::join(scenes, ", "));
 }
 
 } // namespace Korvane

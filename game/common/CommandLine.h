@@ -24,10 +24,12 @@ struct CommandLine {
     bool frametimes = false;
     float scale = 0; ///< of the scene's resolution; 0 follows the frame time
     float seconds = 20;
+    bool help = false;
     std::vector<std::string> all; ///< every word as it came
 
-    /// Throws std::invalid_argument with one clear sentence. Words it doesn't know belong to other parts of the game.
+    /// Throws std::invalid_argument with one clear sentence.
     static CommandLine Parse(int count, const char* const* words);
+    static std::string Usage(const std::vector<std::string>& scenes);
 };
 
 } // namespace Korvane

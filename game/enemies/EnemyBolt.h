@@ -4,6 +4,16 @@
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 
+#include <vector>
+
+namespace Engine {
+class PointLight;
+struct Hit;
+} // namespace Engine
+namespace Korvane::FX {
+class BeamVisual;
+}
+
 namespace Korvane::Gameplay {
 
 /// A bolt of an enemy: flies straight, hurts the pilot, melts a bite out of anything else. `ferocity`, 0 for a scout to
@@ -21,6 +31,33 @@ public:
     static void ClearAll();
     static void ResetStatics();
     static float BiteRadius(float ferocity); ///< of the hole in a wall
+
+protected:
+    void Update() override;
+
+private:
+    static EnemyBolt& Create();
+    static EnemyBolt& Idle();
+    void Launch(Vec3 position, Vec3 itsVelocity, float itsDamage, SceneObject* shooter, float itsFerocity);
+    void SetLook();
+    void PlaceStreak();
+    Hit FindImpact(Vec3 step) const;
+    void Impact(const Hit& hit);
+    void StrikeWall(const Hit& hit) const;
+    void Deactivate();
+
+    inline static std::vector<Ref<EnemyBolt>> Pool; ///< every bolt of the scene
+    inline static Ref<SceneObject> root;
+    inline static int activeLights = 0;
+
+    Ref<FX::BeamVisual> streak;
+    Ref<PointLight> glow;
+    Ref<SceneObject> owner;
+    Vec3 velocity{0}, origin{0};
+    Color plasma{1};
+    float life = 0; ///< seconds left
+    float damage = 0, ferocity = 0, streakLength = 0;
+    bool active = false;
 };
 
 } // namespace Korvane::Gameplay

@@ -5,15 +5,13 @@
 #include "engine/core/Time.h"
 #include "engine/physics/MovingBody.h"
 #include "game/blast/Blast.h"
-#include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/FxSystem.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {
 namespace {
 
-constexpr float TurnDegreesPerSecond = 125;
-constexpr Color UlmecPurple{0.72f, 0.18f, 1, 1};
+constexpr Color Fire{0.72f, 0.18f, 1, 1};
 
 } // namespace
 
@@ -37,18 +35,11 @@ void RobotDrone::FixedUpdate()
     Pose().SetPose(home + Up * (std::sin(t) * bobHeight), homeRot * sway);
 }
 
-void RobotDrone::TurnToward(Vec3 point)
-{
-    const Vec3 flat = ProjectOnPlane(point - Pose().Position(), Up);
-    if (flat != Zero)
-        homeRot = RotateToward(homeRot, LookRotation(flat), TurnDegreesPerSecond * Time::Delta());
-}
-
 void RobotDrone::Burst(Vec3 corePos)
 {
-    if (!externallyDriven && !Object().Get<VoxelDroneAI>()) { // a brain has an end of its own
+    if (!externallyDriven) {
         if (auto* effects = FX::FxSystem::Instance())
-            effects->Explosion(corePos, 1, UlmecPurple);
+            effects->Explosion(corePos, 1, Fire);
         Weapons::Blast::Impulse(corePos, 7, 16);
     }
     SetEnabled(false);

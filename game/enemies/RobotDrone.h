@@ -9,14 +9,11 @@ class MovingBody;
 
 namespace Korvane::Gameplay {
 
-/// Lets a kinematic drone body bob and sway about the pose it had at start, and ends it when its core is shot out.
+/// Lets a kinematic drone body bob and sway about the pose it had at start, and bursts it when its core is shot out.
 class RobotDrone : public Component {
 public:
     float bobHeight = 0.18f, bobSpeed = 1.3f, swayDegrees = 6;
-    bool externallyDriven = false; ///< something else moves the body and ends it
-
-    /// In a fixed step: turns its resting pose a little further toward a point.
-    void TurnToward(Vec3 point);
+    bool externallyDriven = false; ///< a brain moves the body and ends it
 
 protected:
     void Started() override;

@@ -3,127 +3,334 @@
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
-#include "engine/physics/Queries.h"
+#include "engine/physics/SweptBody.h"
 #include "game/audio/KorvaneAudio.h"
-#include "game/blast/Blast.h"
-#include "game/common/KorvaneLayers.h"
 #include "game/enemies/RobotDrone.h"
-#include "game/flight/ShipFlightController.h"
-#include "game/fx/DroneDeathFx.h"
+#include "game/fx/FxSystem.h"
+#include "game/net/NetGame.h"
+#include "game/pilot/PilotTarget.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/pilot/ScanTarget.h"
 #include "game/sectors/SectorAlarmManager.h"
 #include "game/voxels/VoxelWorld.h"
 
+// What a drone makes of what it perceives. How it flies is in VoxelDroneFlight.cpp, and so on.
 namespace Korvane::Gameplay {
 
-using Voxels::VoxelWorld;
-namespace Blast = Weapons::Blast;
+using Net::NetGame;
+using Voxels::VoxelType, Voxels::VoxelWorld;
 
 namespace {
 
-constexpr float MuffledShare = 0.52f; // how far a noise carries round corners
-constexpr float LookSeconds = 0.18f;  // between two looks for the pilot
-constexpr float UnseenSeconds = 2.5f; // until a fight becomes a search
-constexpr float CallHelpSeconds = 2, HelpRadiusBeforeAlarm = 32;
-
-void ShakePilot(Vec3 blast)
-{
-    constexpr float Reach = 45;
-    const auto* pilot = FindFirst<PlayerVitals>();
-    auto* craft = pilot ? pilot->Object().Get<Flight::ShipFlightController>() : nullptr;
-    const float near = craft ? 1 - glm::distance(craft->Pose().Position(), blast) / Reach : 0;
-    if (near > 0)
-        craft->AddShake(1.1f * near * near + 0.25f);
-}
+constexpr float RetargetSeconds = 0.5f;
+constexpr float PatrolSightShare = 1.1f; // a little beyond where it spots, so that it is ready
+constexpr float SurelySpotted = 0.55f;   // of the range: nearer, the pilot is engaged even when he looks at it
+constexpr float SpringsAt = 0.48f;       // the same for an ambush
+constexpr float UnseenSeconds = 2.5f;    // until a fight becomes a search
+constexpr float AmbushTell = 0.5f;       // seconds between an ambusher's start and its first shot
+constexpr float StartledWithin = 14;     // metres
+constexpr float CallHelpSeconds = 2, AnswerSeconds = 1;
+constexpr float HelpRadiusBeforeAlarm = 32;
 
 } // namespace
 
+// ---- Life -----------------------------------------------------------------------------------------------------------
+
 void VoxelDroneAI::Started()
 {
+    body = Object().Get<MovingBody>();
+    hull = Object().Get<VoxelWorld>();
+    if (auto* hover = Object().Get<RobotDrone>())
+        hover->externallyDriven = true;
+    if (hull) {
+        hull->CoreDestroyed.Add(*this, [this](VoxelWorld&, Vec3 corePos) { Die(corePos); });
+        lastSolid = hull->SolidCount;
+        initialSolid = std::max(lastSolid, 1);
+        FindEyes();
+    }
+    if (laserFerocity < 0)
+        laserFerocity = glm::clamp((bodyRadius - 0.9f) / 2.3f, 0.0f, 1.1f);
+
+    Random& dice = EffectRandom();
+    flankSign = Active.size() % 2 ? -1.0f : 1.0f;
+    flankAngle = dice.Range(42.0f, 78.0f);
+    flankElev = dice.Range(-0.32f, 0.42f);
+    strafePhase = dice.Range(0.0f, 10.0f);
+    nextLosCheck = Time::Now() + dice.Range(0.0f, 0.18f);
+    fixedTick = dice.Range(0, 8);
+
+    const Vec3 c = Center();
+    const bool tucksIn = !guardOrbit && !hasProtectPoint && style != CombatStyle::Aggressive;
+    home = tucksIn ? TuckHomeToCover(c, style == CombatStyle::Ambush) : hasProtectPoint && !guardOrbit ? protectPoint : c;
+    patrolTarget = home;
+    lastValidAir = c;
+    ambushLookDir = PickOpenLookDirection(home);
+
+    scan = Object().Get<ScanTarget>();
+    if (!scan)
+        scan = ScanTarget::Attach(Object(), ScanKind::Enemy, "HOSTILE", centerLocal);
     started = true;
-    nextLook = Time::Now() + EffectRandom().Range(0.0f, LookSeconds); // drones of a level look in turn, not all at once
-    if (auto* body = Object().Get<VoxelWorld>())
-        body->CoreDestroyed.Add(*this, [this](VoxelWorld&, Vec3 corePos) { Die(corePos); });
-    Active.push_back(this);
+    Enlist();
 }
 
 void VoxelDroneAI::Enabled()
 {
     if (started && state != State::Dead)
-        Active.push_back(this);
+        Enlist();
 }
 
 void VoxelDroneAI::Disabled() { std::erase(Active, this); }
 
+void VoxelDroneAI::Enlist()
+{
+    if (IsActive() && std::ranges::find(Active, this) == Active.end())
+        Active.push_back(this);
+}
+
+void VoxelDroneAI::ResetStatics()
+{
+    Active.clear();
+    Killed.Clear();
+    LastAlertTime = -100;
+    LastAlertCount = 0;
+}
+
 Vec3 VoxelDroneAI::Center() const { return Pose().PointToWorld(centerLocal); }
 
-bool VoxelDroneAI::Sees(Vec3 point) const { return !Physics::Line(Center(), point, KorvaneLayers::WallMask); }
+bool VoxelDroneAI::AnyInCombat()
+{
+    return std::ranges::any_of(Active, [](const Ref<VoxelDroneAI>& drone) { return drone && drone->IsAlerted(); });
+}
 
-bool VoxelDroneAI::HoldsFast(Vec3 threat) const { return holdsAmbush && state == State::Patrol && !Sees(threat); }
+void VoxelDroneAI::NetState(State sent)
+{
+    if (state != State::Dead && sent != State::Dead)
+        state = sent;
+}
+
+// ---- A step ---------------------------------------------------------------------------------------------------------
 
 void VoxelDroneAI::FixedUpdate()
 {
-    if (puppet || state == State::Dead)
+    if (puppet || state == State::Dead || !body || !hull || !hull->IsInitialized())
         return;
+    if (!player || (NetGame::Active() && Time::Now() >= nextRetarget))
+        FindPlayer();
     stateTime += Time::Delta();
-    if (Time::Now() >= nextLook) {
-        nextLook = Time::Now() + LookSeconds;
-        LookForPilot();
+    strafePhase += Time::Delta();
+    ++fixedTick;
+
+    const Vec3 c = Center();
+    if (fixedTick % 4 == 0 && !VoxelWorld::IsSolidStructureAt(c, std::min(0.4f * bodyRadius, 0.35f), &Object()))
+        lastValidAir = c;
+    const bool damaged = hull->SolidCount < lastSolid;
+    lastSolid = hull->SolidCount;
+    if (damaged && IsBlinded())
+        return hull->Shatter();
+
+    const Threat threat = Perceive(c, damaged);
+    WatchForAlarm(c, threat);
+    if (threat.live && threat.distance < StartledWithin && state == State::Combat && Time::Now() >= nextDetectSound) {
+        nextDetectSound = Time::Now() + 6.5f;
+        KorvaneAudio::PlayAt(SoundId::EnemyDetect, c, 0.9f);
     }
-    if (state == State::Combat && stateTime > UnseenSeconds)
-        Enter(State::Search);
-    if (state == State::Search && stateTime > searchSeconds)
-        Enter(State::Patrol);
-    if (state != State::Patrol)
-        if (auto* hover = Object().Get<RobotDrone>())
-            hover->TurnToward(lastKnown);
+    if (threat.live && damaged)
+        Alert(threat.at, true);
+    Fly(c, Decide(c, threat), threat.distance);
 }
 
-void VoxelDroneAI::LookForPilot()
+void VoxelDroneAI::FindPlayer()
 {
-    const auto* pilot = FindFirst<PlayerVitals>();
-    const Vec3 at = pilot ? pilot->Pose().Position() : Zero;
-    if (!pilot || pilot->Dead() || glm::distance(at, Center()) > (state == State::Patrol ? detectRange : loseRange) ||
-        !Sees(at)) {
-        sightTime = 0;
+    nextRetarget = Time::Now() + RetargetSeconds;
+    if (NetGame::Active()) {
+        prey = PilotTarget::Nearest(Center());
+        player = prey ? &prey->Object() : nullptr;
+        vitals = prey ? prey->vitals : nullptr;
+        playerBody = prey ? prey->body : nullptr;
+    } else if (auto* found = FindFirst<PlayerVitals>()) {
+        vitals = found;
+        player = found->Object();
+        playerBody = found->Object().Get<MovingBody>();
+    }
+}
+
+void VoxelDroneAI::FindEyes()
+{
+    eyeMin = hull->Dims;
+    eyeMax = Int3{-1};
+    for (int z = 0; z < hull->Dims.z; ++z)
+        for (int y = 0; y < hull->Dims.y; ++y)
+            for (int x = 0; x < hull->Dims.x; ++x)
+                if (hull->Get(x, y, z) == VoxelType::SpawnerRed) {
+                    eyeMin = glm::min(eyeMin, Int3{x, y, z});
+                    eyeMax = glm::max(eyeMax, Int3{x, y, z});
+                }
+}
+
+/// It had eyes, and they are all shot out.
+bool VoxelDroneAI::IsBlinded() const
+{
+    for (int z = eyeMin.z; z <= eyeMax.z; ++z)
+        for (int y = eyeMin.y; y <= eyeMax.y; ++y)
+            for (int x = eyeMin.x; x <= eyeMax.x; ++x)
+                if (hull->Get(x, y, z) == VoxelType::SpawnerRed)
+                    return false;
+    return eyeMax.x >= 0;
+}
+
+VoxelDroneAI::Threat VoxelDroneAI::Perceive(Vec3 c, bool damaged)
+{
+    Threat threat;
+    threat.live = player && (NetGame::Active() ? prey && prey->Alive() : vitals && !vitals->Dead());
+    threat.at = threat.live ? player->Pose().Position() : c;
+    threat.way = threat.at - c;
+    threat.distance = glm::length(threat.way);
+
+    const bool patrols = state == State::Patrol;
+    if (!threat.live || threat.distance >= (patrols ? PatrolSightShare * detectRange : loseRange)) {
+        cachedSees = false;
+    } else if (damaged || Time::Now() >= nextLosCheck) {
+        const bool inTheCrowd = Active.size() > 10 && threat.distance > 26;
+        nextLosCheck = Time::Now() + (patrols ? 0.18f : inTheCrowd ? 0.16f : 0.07f);
+        cachedSees = HasLineOfSight(c, threat.at);
+    }
+    threat.seen = cachedSees;
+    if (threat.seen)
+        lastKnown = threat.at;
+    return threat;
+}
+
+void VoxelDroneAI::WatchForAlarm(Vec3 c, const Threat& threat)
+{
+    const bool patrols = state == State::Patrol;
+    if (threat.seen && threat.distance < (patrols ? detectRange : loseRange)) {
+        alarmSightTimer += Time::Delta();
+        if (alarmSightTimer >= alarmRaiseDelay && !alarmRaised) {
+            alarmRaised = true;
+            Sandbox::SectorAlarmManager::RaiseAlarm(c, threat.at);
+        }
+    } else if (patrols) {
+        alarmSightTimer = std::max(0.0f, alarmSightTimer - 0.5f * Time::Delta());
+    }
+}
+
+// ---- States ---------------------------------------------------------------------------------------------------------
+
+VoxelDroneAI::Course VoxelDroneAI::Decide(Vec3 c, const Threat& threat)
+{
+    if (IsAlerted() && !threat.live)
+        Enter(State::Patrol);
+    if (state == State::Search && threat.seen)
+        Enter(State::Combat);
+
+    switch (state) {
+    case State::Combat:
+        ambushSprung |= style == CombatStyle::Ambush;
+        if (threat.seen)
+            stateTime = 0;
+        else if (stateTime > UnseenSeconds)
+            Enter(State::Search);
+        return CombatCourse(c, threat);
+    case State::Search:
+        if (stateTime > searchSeconds) {
+            patrolTarget = home;
+            Enter(State::Patrol);
+        }
+        return SearchCourse(c);
+    default:
+        if (style == CombatStyle::Ambush && !ambushSprung && !everAlerted) {
+            LieInWait(threat);
+            return HoldCourse(c, threat);
+        }
+        Spot(threat);
+        return PatrolCourse(c);
+    }
+}
+
+void VoxelDroneAI::Spot(const Threat& threat)
+{
+    if (!threat.seen || threat.distance >= detectRange) {
+        spotTimer = std::max(0.0f, spotTimer - 2 * Time::Delta());
         return;
     }
-    lastKnown = at;
-    sightTime += LookSeconds;
-    if (state != State::Combat) {
-        Alert(at, true);
-        KorvaneAudio::PlayAt(SoundId::EnemyDetect, Center());
-    }
-    Enter(State::Combat);
-    if (sightTime >= alarmRaiseDelay && !alarmRaised) {
-        alarmRaised = true;
-        Sandbox::SectorAlarmManager::RaiseAlarm(Center(), at);
-    }
+    const bool sneaks = style == CombatStyle::Sneaky;
+    spotTimer += Time::Delta();
+    if (threat.distance < SurelySpotted * detectRange || IsLookedAt(threat) < 0.25f || spotTimer >= (sneaks ? 0.28f : 0.1f))
+        Engage(threat, !sneaks);
+}
+
+void VoxelDroneAI::LieInWait(const Threat& threat)
+{
+    if (!threat.seen || threat.distance >= detectRange ||
+        (threat.distance > SpringsAt * detectRange && IsLookedAt(threat) >= 0.08f))
+        return;
+    ambushSprung = true;
+    firstShotDelay = AmbushTell;
+    Engage(threat, true);
+}
+
+/// 1: the pilot looks straight at it, −1: away from it.
+float VoxelDroneAI::IsLookedAt(const Threat& threat) const { return -glm::dot(player->Pose().Forward(), Normalised(threat.way)); }
+
+void VoxelDroneAI::Engage(const Threat& threat, bool callHelp)
+{
+    Enter(State::Combat); // first, so that it is heard: an alert alone makes a silent search of a patrol
+    Alert(threat.at, callHelp);
 }
 
 void VoxelDroneAI::Enter(State next)
 {
-    state = next;
+    const State previous = std::exchange(state, next);
     stateTime = 0;
+    if (next != State::Combat)
+        return;
+    nextShot = std::max(nextShot, Time::Now() + firstShotDelay);
+    if (previous == State::Patrol) {
+        nextDetectSound = Time::Now() + 5.5f;
+        KorvaneAudio::PlayAt(SoundId::EnemyDetect, Center());
+    }
 }
+
+// ---- Alarms ---------------------------------------------------------------------------------------------------------
 
 void VoxelDroneAI::Alert(Vec3 threat, bool callHelp)
 {
     if (state == State::Dead || !IsActive())
         return;
+    const bool first = !std::exchange(everAlerted, true);
     lastKnown = threat;
     if (state != State::Combat)
         Enter(State::Search);
-    if (!callHelp || Time::Now() < nextHelpCall)
-        return;
+
+    int helpers = 0;
+    if (callHelp) {
+        if (Time::Now() < nextHelpCall)
+            return;
+        helpers = CallForHelp(threat);
+    }
+    if (auto* effects = FX::FxSystem::Instance(); effects && (first || helpers > 0)) {
+        effects->Flash(Center(), UlmecPurple, 25, 14, 0.45f);
+        effects->Sparks(Center(), Up, 24, UlmecPurple, 2, 6, 1.8f, 1.4f, 0.8f, 0.5f);
+    }
+}
+
+int VoxelDroneAI::CallForHelp(Vec3 threat)
+{
     nextHelpCall = Time::Now() + CallHelpSeconds;
     const float reach = alarmRaised ? helpRadius : std::min(helpRadius, HelpRadiusBeforeAlarm);
+    int helpers = 0;
     for (size_t i = Active.size(); i-- > 0;) {
         VoxelDroneAI* other = Active[i].Get();
-        if (other && other != this && other->state != State::Dead && glm::distance(other->Center(), Center()) <= reach &&
-            !other->HoldsFast(threat))
-            other->Alert(threat, false);
+        if (!other || other == this || other->state == State::Dead || glm::distance(other->Center(), Center()) > reach ||
+            other->HoldsFast(threat))
+            continue;
+        other->nextHelpCall = std::max(other->nextHelpCall, Time::Now() + AnswerSeconds); // calls don't echo
+        other->Alert(threat, false);
+        ++helpers;
     }
+    LastAlertTime = Time::Now();
+    LastAlertCount = helpers;
+    return helpers;
 }
 
 void VoxelDroneAI::OnSectorAlarm(Vec3 threat)
@@ -137,98 +344,6 @@ void VoxelDroneAI::SectorSleeps(SceneObject& level)
 {
     if (IsAlerted())
         Object().SetParent(&level);
-}
-
-bool VoxelDroneAI::AnyInCombat()
-{
-    return std::ranges::any_of(Active, [](const Ref<VoxelDroneAI>& drone) { return drone && drone->IsAlerted(); });
-}
-
-void VoxelDroneAI::ResetStatics()
-{
-    Active.clear();
-    Killed.Clear();
-    LastAlertTime = -100;
-    LastAlertCount = 0;
-}
-
-void VoxelDroneAI::NetState(State sent)
-{
-    if (state != State::Dead && sent != State::Dead)
-        state = sent;
-}
-
-void VoxelDroneAI::Teleport(Vec3 center) { Pose().SetPosition(center - Pose().Rotation() * centerLocal); }
-
-float VoxelDroneAI::SectorFireRate(int sector) { return sector >= 3 ? 1.196f : sector == 2 ? 1.15f : 1; }
-
-float VoxelDroneAI::NextShotDue(float due, float now, float wait, float rate, float step)
-{
-    return (now - due < step ? due : now) + std::ceil(wait / step - 0.001f) * step / rate;
-}
-
-int VoxelDroneAI::HearSound(Vec3 soundOrigin, float radius, Vec3 investigatePos)
-{
-    int heard = 0;
-    for (size_t i = radius > 0 ? Active.size() : 0; i-- > 0;) {
-        VoxelDroneAI* drone = Active[i].Get();
-        if (!drone || drone->puppet || drone->state == State::Dead || !drone->IsActive())
-            continue;
-        const float reach = radius * drone->hearingScale, distance = glm::distance(drone->Center(), soundOrigin);
-        if (distance > reach || (drone->HoldsFast(soundOrigin) && drone->HoldsFast(investigatePos)))
-            continue;
-        const bool sees = drone->Sees(soundOrigin);
-        if (drone->state == State::Combat || (!sees && distance > reach * MuffledShare))
-            continue;
-        drone->Alert(investigatePos, sees);
-        ++heard;
-    }
-    return heard;
-}
-
-void VoxelDroneAI::NoticeShot(Vec3 from, Vec3 to, Vec3 shooter)
-{
-    for (size_t i = Active.size(); i-- > 0;) {
-        VoxelDroneAI* drone = Active[i].Get();
-        if (!drone || drone->state == State::Dead)
-            continue;
-        const Vec3 centre = drone->Center();
-        if (DistanceToSegment(centre, from, to) > drone->nearMissRadius + drone->bodyRadius)
-            continue;
-        if (drone->state == State::Combat) {
-            drone->stateTime = 0;
-            drone->lastKnown = shooter;
-        } else {
-            drone->Alert(shooter, true);
-        }
-    }
-}
-
-/// The wreck hangs in the air while the blast gathers, then everything flies and the pilot's craft shakes.
-void VoxelDroneAI::Die(Vec3 corePos)
-{
-    state = State::Dead;
-    std::erase(Active, this);
-    KorvaneAudio::PlayAt(SoundId::DroneExplode, corePos);
-
-    const float crater = std::clamp(bodyRadius * 1.15f, 1.5f, 3.0f), fling = bodyRadius * 2 + 7;
-    auto& death = FX::DroneDeathFx::Play(corePos, bodyRadius, Pose().Rotation(), VoxelWorld::FragmentParent.Get());
-    if (const auto* body = Object().Get<VoxelWorld>())
-        death.HoldPieces(
-            body->Pieces,
-            [=](MovingBody& piece) {
-                Blast::Push(piece, corePos, crater * 3.2f, 9);
-                Blast::Push(piece, corePos, fling, 20);
-            },
-            [=] { ShakePilot(corePos); });
-    {
-        const Voxels::CarveScope restored;
-        VoxelWorld::SkipVolatileProps = VoxelWorld::SkipFragments = true; // the wreck itself stays whole
-        Blast::Detonate(corePos, Up, crater, 18, 1, false);
-    }
-    Blast::Impulse(corePos, fling, 20);
-    Killed(*this);
-    SetEnabled(false);
 }
 
 } // namespace Korvane::Gameplay

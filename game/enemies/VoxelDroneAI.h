@@ -2,13 +2,25 @@
 #include "engine/core/Component.h"
 #include "engine/core/Event.h"
 #include "engine/core/Math.h"
+#include "engine/physics/Queries.h"
 #include "game/common/Korvane.h"
 #include "game/sectors/ISectorGuard.h"
 
 #include <string>
 #include <vector>
 
+namespace Engine {
+class MovingBody;
+}
+namespace Korvane::Voxels {
+class VoxelWorld;
+}
+
 namespace Korvane::Gameplay {
+
+class PilotTarget;
+class PlayerVitals;
+class ScanTarget;
 
 /// The brain of an enemy drone, on the object of its voxel body: what it perceives, what state that puts it in, how it
 /// flies and fires, and how it dies. Whoever builds the drone sets the fields before its first step; bosses beside it go
@@ -53,7 +65,7 @@ public:
     // ---- Weapons ----------------------------------------------------------------------------------------------------
     float fireRange = 34;
     int burstCount = 3;
-    float burstInterval = 0.22f;    ///< seconds at the full rate of fire, see `FireRateScale`
+    float burstInterval = 0.22f;    ///< seconds at the full rate of fire, of which it keeps less than half
     Vec2 burstCooldown{1.4f, 2.5f}; ///< least and most
     float boltSpeed = 36, damage = 7;
     float spread = 1.6f; ///< degrees
@@ -77,6 +89,12 @@ public:
     bool IsAlerted() const { return state == State::Combat || state == State::Search; }
     bool AlarmRaised() const { return alarmRaised; }
     Vec3 Center() const override;
+    /// For who hears of its death: where its core was, and the seconds until the wreck flies apart.
+    struct Wreck {
+        Vec3 core{0};
+        float blastIn = 0;
+    };
+    const Wreck& Remains() const { return wreck; }
     /// Lies in wait and cannot see the threat: no call and no noise moves it.
     bool HoldsFast(Vec3 threat) const;
 
@@ -95,7 +113,6 @@ public:
     static void NoticeShot(Vec3 from, Vec3 to, Vec3 shooter);
 
     // ---- Rate of fire: shots lie on the grid of fixed steps ---------------------------------------------------------
-    static constexpr float FireRateScale = 0.46666667f;
     static float SectorFireRate(int sector);
     static bool ShotDue(float due, float now) { return now >= due - 0.001f; }
     static float NextShotDue(float due, float now, float wait, float rate, float step);
@@ -107,15 +124,110 @@ protected:
     void FixedUpdate() override;
 
 private:
-    bool Sees(Vec3 point) const;
-    void LookForPilot();
+    /// The pilot, as a step finds him.
+    struct Threat {
+        Vec3 at{0}, way{0}; ///< `way` leads there from the drone's centre
+        float distance = 0;
+        bool live = false, seen = false;
+    };
+    /// What a step is after: a velocity, and what to look at.
+    struct Course {
+        Vec3 velocity{0}, look{0};
+    };
+    /// Directions round the line from the drone to the pilot.
+    struct Heading {
+        Vec3 dir, side{0}, above{0};
+    };
+
+    // Thinking
+    void Enlist();
+    void FindPlayer();
+    void FindEyes();
+    bool IsBlinded() const;
+    Threat Perceive(Vec3 c, bool damaged);
+    void WatchForAlarm(Vec3 c, const Threat& threat);
+    Course Decide(Vec3 c, const Threat& threat);
+    void Spot(const Threat& threat);
+    void LieInWait(const Threat& threat);
+    void Engage(const Threat& threat, bool callHelp);
     void Enter(State next);
+    int CallForHelp(Vec3 threat);
+    float IsLookedAt(const Threat& threat) const;
+
+    // Senses: nothing sees through the drone itself, and loose pieces hide nothing.
+    QueryFilter Walls(bool backFaces = false) const;
+    bool HasLineOfSight(Vec3 c, Vec3 target, float sphereRadius = 0) const;
+
+    // Flight
+    Course PatrolCourse(Vec3 c);
+    Course HoldCourse(Vec3 c, const Threat& threat);
+    Course SearchCourse(Vec3 c);
+    Course CombatCourse(Vec3 c, const Threat& threat);
+    Vec3 CombatVelocity(Vec3 c, const Threat& threat, const Heading& to) const;
+    Vec3 SneakyVelocity(Vec3 c, const Threat& threat, const Heading& to) const;
+    Vec3 Weave(const Heading& to, Vec2 aside, Vec2 up, float upPhase) const;
+    Vec3 OrbitDesired(Vec3 c, float speedScale);
+    bool HasPackWithin(Vec3 c, float radius) const;
+    void Fly(Vec3 c, const Course& course, float distToPlayer);
+    Vec3 Avoid(Vec3 c, Vec3 desired, float distToPlayer);
+    Vec3 AvoidWallAhead(Vec3 c, Vec3 desired, float brake) const;
+    Vec3 PushFromSurroundings(Vec3 c, float brake) const;
+    Vec3 Depenetrate(Vec3 c) const;
+    Vec3 ClampMoveAgainstWalls(Vec3 from, Vec3 to);
+    Quat LookAlong(Vec3 look) const;
+
+    // Places
+    Vec3 TuckHomeToCover(Vec3 start, bool preferHighPerch) const;
+    Vec3 PickOpenLookDirection(Vec3 pos) const;
+    Vec3 FindSideCover(Vec3 c, Vec3 side) const;
+
+    // Weapons
+    void UpdateWeapons(Vec3 c, Vec3 dir, const Threat& threat);
+    Vec3 NextMuzzle(Vec3 c, Vec3 dir, float distToPlayer);
+    void ScheduleNextShot();
+
+    // Death
     void Die(Vec3 corePos);
 
     State state = State::Patrol;
-    Vec3 lastKnown{0};
-    float stateTime = 0, sightTime = 0, nextLook = 0, nextHelpCall = 0;
+    float stateTime = 0;
     bool started = false, alarmRaised = false;
+    bool everAlerted = false; ///< it never quite calms down again
+    bool ambushSprung = false;
+
+    Ref<MovingBody> body;
+    Ref<Voxels::VoxelWorld> hull;
+    int initialSolid = 1, lastSolid = 0; ///< cells of the hull
+    Int3 eyeMin{0}, eyeMax{-1};          ///< the cells between which its eyes lie
+    Ref<ScanTarget> scan;
+
+    Ref<PilotTarget> prey; ///< in a match
+    Ref<SceneObject> player;
+    Ref<PlayerVitals> vitals;
+    Ref<MovingBody> playerBody;
+    float nextRetarget = 0;
+
+    bool cachedSees = false;
+    float nextLosCheck = 0;
+    float spotTimer = 0, alarmSightTimer = 0; ///< seconds of sight
+    float nextHelpCall = 0, nextDetectSound = 0;
+    Vec3 lastKnown{0}; ///< where the pilot was seen or heard last
+
+    Vec3 home{0}, patrolTarget{0}, ambushLookDir{0};
+    float nextPatrol = 0;
+    float flankSign = 1, flankAngle = 0, flankElev = 0; ///< the side from which it likes to come, so that a pack spreads
+    float strafePhase = 0;
+    float orbitAngle = 0;
+    bool orbitInit = false;
+
+    Vec3 velocity{0}, lastValidAir{0};
+    Vec3 cachedAvoidPush{0}, cachedLookAvoid{0};
+    int fixedTick = 0; ///< drones start at different ticks, so that costly looks take turns
+
+    float nextShot = 0;
+    int burstLeft = 0, muzzleCursor = 0;
+
+    Wreck wreck;
 };
 
 } // namespace Korvane::Gameplay

@@ -106,8 +106,10 @@ void ShipFlightController::Update()
 void ShipFlightController::ReadMouse()
 {
     constexpr float Response = 20; // a second
-    if (captureMouse && Input::Pressed(MouseButton::Left) && !Input::IsCursorLocked())
+    if (captureMouse && Input::Pressed(MouseButton::Left) && !Input::IsCursorLocked()) {
         SetCursorLocked(true);
+        Input::Swallow(MouseButton::Left); // or it would fire as well
+    }
     if (captureMouse && Input::Pressed(Key::Escape) && !Focus::takesEscape)
         SetCursorLocked(false);
 

@@ -82,9 +82,7 @@ void CampaignRunState::ChartNextPlanet()
     dronesLost = 0;
     arsenal.ClearGuns();
     ClearSectorTransientState();
-    hull = 270;
-    shield = 100;
-    hasVitalsSnapshot = true;
+    RefillDrone();
     pendingSpawnId = "from_victory";
     hasCheckpoint = false;
     checkpointScene.clear();
@@ -190,12 +188,18 @@ void CampaignRunState::SaveCheckpointHere(SceneObject* player, const std::string
 
 void CampaignRunState::ConsumeDroneLife() { dronesLost = std::min(dronesLost + 1, TotalDropshipDrones); }
 
+void CampaignRunState::RefillDrone()
+{
+    hull = 270;
+    shield = 100;
+    hullHits.clear();
+    hasVitalsSnapshot = true;
+}
+
 void CampaignRunState::RespawnAtCheckpoint()
 {
     missiles = FreshMissiles;
-    hull = 270;
-    shield = 100;
-    hasVitalsSnapshot = true;
+    RefillDrone();
     pendingSpawnId = "__checkpoint__";
     Notify(fmt::format("FRESH DRONE DEPLOYED · {}/{} ON DROPSHIP", DronesRemaining(), TotalDropshipDrones), Colors::Safe);
     KorvaneAudio::StopAll();

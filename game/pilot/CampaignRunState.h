@@ -80,6 +80,7 @@ public:
 
 private:
     void ClearSectorTransientState();
+    void RefillDrone(); ///< the next level is entered with a whole hull
     void ResetAll();
 };
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstring>
 #include <new>
 #include <stdexcept>
@@ -171,25 +172,55 @@ void VoxelStore::SetPages(int firstPage, int count, std::span<const uint8_t> cel
         Resize(std::max(poolBytes * 2, need));
 
     const Int3 pages = view.pages;
-    const uint8_t* source = cells.data() + offset;
-    for (int p = firstPage; p < firstPage + count; ++p, source += PageCells) {
-        // Bytes beyond the grid don't count: an edge page is uniform when its cells are.
-        const Int3 extent = PageExtent({p % pages.x, p / pages.x % pages.y, p / pages.x / pages.y});
-        bool uniform = true;
-        for (int z = 0; z < extent.z && uniform; ++z)
-            for (int y = 0; y < extent.y && uniform; ++y) {
-                const uint8_t* row = source + Within(0, y, z);
-                uniform = std::all_of(row, row + extent.x, [&](uint8_t cell) { return cell == *source; });
-            }
-        int32_t& slot = slots[p];
-        if (uniform && slot < 0) {
-            slot = ~static_cast<int32_t>(*source);
-            continue;
-        }
-        if (slot < 0)
-            slot = used++;
-        std::memcpy(Block(slot), source, PageCells);
+    for (int p = firstPage; p < firstPage + count; ++p, offset += PageCells)
+        StorePage({p % pages.x, p / pages.x % pages.y, p / pages.x / pages.y}, cells.subspan(offset).first<PageCells>());
+}
+
+void VoxelStore::Reserve(int pages)
+{
+    const size_t need = (static_cast<size_t>(used) + pages) * PageCells;
+    if (IsPaged() && poolBytes < need)
+        Resize(need);
+}
+
+void VoxelStore::StorePage(Int3 page, std::span<const uint8_t, PageCells> cells)
+{
+    const Int3 extent = PageExtent(page);
+    const auto eachRow = [&](auto&& visit) { // of those that lie in the grid
+        for (int z = 0; z < extent.z; ++z)
+            for (int y = 0; y < extent.y; ++y)
+                if (!visit(y, z, &cells[Within(0, y, z)]))
+                    return false;
+        return true;
+    };
+    if (!IsPaged()) {
+        const Reader::Cells to = view.CellsOf(page);
+        eachRow([&](int y, int z, const uint8_t* row) {
+            return std::memcpy(const_cast<uint8_t*>(to.first) + y * to.row + z * to.layer, row, extent.x);
+        });
+        return;
     }
+    int32_t& slot = slots[view.PageAt(page)];
+    if (slot < 0) {
+        const uint8_t* held = UniformRows[cells[0]].data();
+        if (std::memcmp(&cells[0], &cells[1], PageCells - 1) == 0 ||
+            (extent != Int3{PageSize} &&
+             eachRow([&](int, int, const uint8_t* row) { return std::memcmp(row, held, extent.x) == 0; }))) {
+            slot = ~static_cast<int32_t>(cells[0]);
+            return;
+        }
+        slot = std::atomic_ref(used).fetch_add(1, std::memory_order_relaxed);
+    }
+    std::memcpy(Block(slot), cells.data(), PageCells);
+}
+
+void VoxelStore::CopyPage(Int3 page, std::span<uint8_t, PageCells> into) const
+{
+    const Int3 extent = PageExtent(page);
+    const Reader::Cells cells = view.CellsOf(page);
+    for (int z = 0; z < extent.z; ++z)
+        for (int y = 0; y < extent.y; ++y)
+            std::memcpy(&into[Within(0, y, z)], cells.first + y * cells.row + z * cells.layer, extent.x);
 }
 
 int VoxelStore::NewBlock(uint8_t fill)

@@ -99,6 +99,10 @@ public:
     {
         SetPages(static_cast<int>(view.PageAt(page)), 1, cells, offset);
     }
+    /// Makes room for so many more pages. Until the next change of any other kind, each may be stored by another thread.
+    void Reserve(int pages);
+    void StorePage(Int3 page, std::span<const uint8_t, PageCells> cells);
+    void CopyPage(Int3 page, std::span<uint8_t, PageCells> into) const;
     int NewBlock(uint8_t fill);
     void Compact();
     void CopyTo(std::span<uint8_t> into) const;

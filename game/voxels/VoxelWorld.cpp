@@ -164,6 +164,12 @@ const std::vector<VoxelPaletteEntry>& VoxelWorld::BackupPalette()
     return palette;
 }
 
+std::span<uint8_t> VoxelWorld::VoxelData()
+{
+    EnsureCanMutate();
+    return voxels.FlatArray();
+}
+
 // ---- Cells ----------------------------------------------------------------------------------------------------------
 
 void VoxelWorld::SetRaw(Int3 p, VoxelType t)

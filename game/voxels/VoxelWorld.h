@@ -22,6 +22,7 @@ class MovingBody;
 
 namespace Korvane::Voxels {
 
+class ChunkCells;
 struct VoxelMeshJob;
 
 /// One removed cell, as carving reports it.
@@ -35,9 +36,8 @@ struct CarvedVoxel {
 /// One destructible piece: terrain, wall, prop, enemy, wreck or craft. Its cells live in the object's local space, the
 /// origin at the corner of cell (0, 0, 0).
 ///
-/// To make one: add it, `Init`, fill the cells, set its looks, `MarkAllDirty`, `RebuildDirtyNow`. When the last call
-/// returns it can be seen, hit and flown against. Set-up and cells are in VoxelWorld.cpp, each further section in a file
-/// named after it.
+/// To make one: add it, `Init`, set its looks, `Fill`. When that returns it can be seen, hit and flown against. Set-up and cells
+/// are in VoxelWorld.cpp, each further section in a file named after it.
 class VoxelWorld : public Component {
 public:
     static constexpr int ChunkSize = 16;
@@ -69,7 +69,7 @@ public:
     bool IsDynamicBody() const { return dynamicBody; }
     bool IsPaged() const { return voxels.IsPaged(); }
     size_t StorageBytes() const { return voxels.Bytes() + heat.Bytes(); }
-    std::span<uint8_t> VoxelData() { return voxels.FlatArray(); } ///< throws on a paged world
+    std::span<uint8_t> VoxelData(); ///< throws on a paged world
     const VoxelStore::Reader& VoxelReader() const { return voxels.AsReader(); }
     const VoxelStore::Reader& HeatReader() const { return heat.AsReader(); }
 
@@ -104,6 +104,13 @@ public:
     /// Used up or hidden by a collapse: carving and solidity tests pass it by.
     bool IsRetired() const { return retired; }
     void Retire(bool on = true) { retired = on; }
+
+    // ---- Filling ----------------------------------------------------------------------------------------------------
+    /// The way to write cells in bulk. Calls `fill` once for every chunk, with what it holds so far; then counts and meshes.
+    /// Chunks are filled on all cores at once: a place may depend on a seed, never on dice that are rolled meanwhile.
+    ///
+    ///     world.Fill([&](ChunkCells& chunk) { chunk.Box(floorFrom, floorTo, VoxelType::FloorPlate); });
+    void Fill(const std::function<void(ChunkCells&)>& fill);
 
     // ---- Cells ------------------------------------------------------------------------------------------------------
     /// To the cells that share a face with one.

@@ -4,6 +4,7 @@
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
+#include "game/common/Sane.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/BeamVisual.h"
 #include "game/fx/FxSystem.h"
@@ -142,7 +143,7 @@ void MissileProjectile::Trail(Vec3 from, Vec3 to)
 void MissileProjectile::Correct(Vec3 position, Vec3 direction)
 {
     constexpr float Share = 0.6f; // of the way: a jump would show
-    if (!Active())
+    if (!Active() || !IsSane(position) || !IsSane(direction) || Normalised(direction) == Zero)
         return;
     velocity = Normalised(direction) * glm::length(velocity);
     steer = direction;
@@ -161,9 +162,11 @@ void MissileProjectile::DetonateAt(Vec3 point, Vec3 normal, Vec3 direction)
 {
     if (!Active())
         return;
+    if (!IsSane(point) || !IsSane(normal) || !IsSane(direction))
+        return DetonateNow();
     velocity = Normalised(direction);
     Pose().SetPosition(point);
-    Detonate(point, normal, {});
+    Detonate(point, Normalised(normal), {});
 }
 
 void MissileProjectile::Detonate(Vec3 point, Vec3 normal, const Struck& struck)

@@ -34,6 +34,7 @@ public:
     void Tick(float seconds);
 
     void DetonateNow();
+    // A peer may send anything: what can't be is not believed.
     /// Another pilot's missile exploded there.
     void DetonateAt(Vec3 point, Vec3 normal, Vec3 direction);
     /// Another pilot's missile is there by now.
