@@ -6,6 +6,7 @@
 #include "game/audio/ProceduralAudio.h"
 #include "game/cockpit/TouchControls.h"
 #include "game/collapse/BigCollapse.h"
+#include "game/collapse/StagedCollapse.h"
 #include "game/common/CollapseBudget.h"
 #include "game/common/Focus.h"
 #include "game/common/Korvane.h"
@@ -23,6 +24,7 @@
 #include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/power/FacilityEmergency.h"
+#include "game/reactor/ReactorCore.h"
 #include "game/sectors/SectorAlarmManager.h"
 #include "game/sectors/TrailBeacon.h"
 #include "game/voxels/FragmentKillZone.h"
@@ -45,6 +47,8 @@ void Register()
     Hooks::AtLoad(0, Voxels::VoxelLightVolume::ResetStatics);
     Hooks::AtLoad(0, Voxels::FragmentKillZone::ResetStatics);
     Hooks::AtLoad(0, Gameplay::CollapseBudget::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::StagedCollapse::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::BigCollapse::ResetStatics);
     Hooks::AtLoad(0, FX::KorvaneMaterials::ResetStatics);
     Hooks::AtLoad(0, FX::WhiteHot::ResetStatics);
     Hooks::AtLoad(0, FX::DroneDeathFx::ResetStatics);
@@ -65,6 +69,7 @@ void Register()
     Hooks::AtLoad(0, Weapons::GuidedMissileView::ResetStatics);
     Gameplay::CampaignRunState::Respawning.Add(Gameplay::EnemyBolt::ClearAll);
     Voxels::VoxelWorld::TakeSlice = Gameplay::BigCollapse::Take;
+    Gameplay::ReactorCore::Blown.Add(Gameplay::StagedCollapse::OnCoreBlown);
     Controls::PadRumble::StopOnQuit();
     App::MayRest = [] { return !Net::NetGame::Active(); }; // others fly on
     Levels::RegisterScenes();

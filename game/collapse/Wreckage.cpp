@@ -4,6 +4,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/LooseBody.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/fx/FxSystem.h"
 #include "game/voxels/FragmentGlowFade.h"
 #include "game/voxels/FragmentKillZone.h"
 #include "game/voxels/VoxelWorld.h"
@@ -60,18 +61,22 @@ uint32_t Wreckage::Hash(Int3 cell)
     return 1283419601u * c.x + 1210229737u * c.y + 2864955997u * c.z + 3525118277u;
 }
 
-Wreckage::Cells Wreckage::Solid(VoxelWorld& world)
+Wreckage::Cells Wreckage::Solid(VoxelWorld& world) { return Solid(world.VoxelData(), world.Dims); }
+
+Wreckage::Cells Wreckage::Solid(std::span<const uint8_t> cells, Int3 dims)
 {
     Cells found;
-    found.reserve(std::max(world.SolidCount, 0));
-    const uint8_t* type = world.VoxelData().data();
-    for (int z = 0; z < world.Dims.z; ++z)
-        for (int y = 0; y < world.Dims.y; ++y)
-            for (int x = 0; x < world.Dims.x; ++x)
+    found.reserve(cells.size() - std::ranges::count(cells, 0));
+    const uint8_t* type = cells.data();
+    for (int z = 0; z < dims.z; ++z)
+        for (int y = 0; y < dims.y; ++y)
+            for (int x = 0; x < dims.x; ++x)
                 if (*type++)
                     found.push_back({x, y, z});
     return found;
 }
+
+Int3 Wreckage::Corner(const Cells& cells) { return CellRange(cells).min; }
 
 VoxelWorld& Wreckage::Copy(const VoxelWorld& source, const Cells& cells, const std::string& name, SceneObject* parent,
                            bool rebuildNow, bool passable, bool markDirty)
@@ -103,6 +108,16 @@ VoxelWorld& Wreckage::Copy(const VoxelWorld& source, const Cells& cells, const s
             piece.RebuildDirtyNow();
     }
     return piece;
+}
+
+Wreckage::Cells Wreckage::Left(const VoxelWorld& world, const Cells& cells, Int3 origin)
+{
+    Cells left;
+    left.reserve(cells.size());
+    for (const Int3 cell : cells)
+        if (world.Get(cell - origin) != Voxels::VoxelType::Air)
+            left.push_back(cell - origin);
+    return left;
 }
 
 std::vector<Wreckage::Cells> Wreckage::Split(const Cells& cells, int count, float jagged, int cubes, Random& random,
@@ -148,6 +163,32 @@ LooseBody& Wreckage::Loosen(VoxelWorld& piece, int voxels, float peakHeat, float
     fade.hotSeconds = hotSeconds;
     fade.Step(0); // it glows in its first picture already
     return body;
+}
+
+void Wreckage::Dust(Vec3 at, int puffs, float size)
+{
+    constexpr Color Grey{0.32f, 0.29f, 0.26f, 0.55f};
+    auto* effects = FX::FxSystem::Instance();
+    Random& dice = EffectRandom();
+    for (int i = 0; effects && i < puffs; ++i) {
+        Vec3 way = dice.InUnitSphere();
+        way.y = 0.4f * std::abs(way.y); // it rolls outward
+        effects->Smoke(at + way * size, way * dice.Range(1.5f, 5.0f), dice.Range(0.8f, 1.6f) * size, dice.Range(1.6f, 3.0f),
+                       Grey);
+    }
+}
+
+float Wreckage::DustBelow(const Bounds& fallen)
+{
+    Random& dice = EffectRandom();
+    const Vec3 size = fallen.Size();
+    const float cloud = glm::clamp(std::cbrt(size.x * size.y * size.z) * 0.3f + 0.7f, 1.0f, 2.2f);
+    const int clouds = std::clamp(Round(glm::length(fallen.HalfSize())), 2, 8);
+    for (int i = 0; i < clouds; ++i) {
+        const float x = dice.Range(fallen.min.x, fallen.max.x), z = dice.Range(fallen.min.z, fallen.max.z);
+        Dust({x, fallen.min.y + 0.5f, z}, 3, cloud);
+    }
+    return cloud;
 }
 
 } // namespace Korvane::Gameplay

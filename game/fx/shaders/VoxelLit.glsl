@@ -79,7 +79,7 @@ vec4 Fragment()
 #ifdef WIRED
     white = max(white, WhiteHotness());
 #endif
-    s.glow = s.glow * (_EmissionScale * Power.x) + Molten(s, _EmissionColor.rgb) + Hot * (_Heat * _Heat * (1.0 - _HeatWhite)) + WhiteHot * (white * white);
+    s.glow = s.glow * (_EmissionScale * Power.x) + Molten(s, _EmissionColor.rgb + Hot * (_Heat * _Heat * (1.0 - _HeatWhite))) + WhiteHot * (white * white);
 #endif
 
     Wear(s, grain, CellJitter(), CellWeathering());

@@ -1,0 +1,23 @@
+#pragma once
+#include <deque>
+#include <functional>
+
+namespace Korvane::Gameplay {
+
+/// The pieces into which something breaks, waiting to be made: a few a frame, as `CollapseBudget` allows. Those of one
+/// frame are meshed together, and only then let go.
+class RubbleQueue {
+public:
+    using Release = std::function<void()>;
+    /// Makes one piece and answers with what lets it go once it is meshed; with nothing when there was nothing to make.
+    using Build = std::function<Release()>;
+
+    void Add(Build build) { waiting.push_back(std::move(build)); }
+    bool IsEmpty() const { return waiting.empty(); }
+    void Work(); ///< once a frame
+
+private:
+    std::deque<Build> waiting;
+};
+
+} // namespace Korvane::Gameplay

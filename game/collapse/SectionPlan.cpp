@@ -1,0 +1,97 @@
+#include "game/collapse/SectionPlan.h"
+
+#include "engine/core/Noise.h"
+
+namespace Korvane::Gameplay {
+namespace {
+
+using Section = SectionPlan::Section;
+
+constexpr float FootShare = 0.28f, StoreyHeight = 5; ///< of the lowest section; about that of the others, in metres
+constexpr int CellsAPiece = 650;
+
+/// Up to 0.9 m up or down, the same all along a column of cells.
+class Seams {
+public:
+    Seams(const SectionPlan::Structure& structure)
+        : width(structure.dims.x), centre(structure.centre), offsets(structure.dims.x * structure.dims.z, NAN)
+    {
+    }
+    float At(Int3 cell, Vec3 place)
+    {
+        float& offset = offsets[cell.x + width * cell.z];
+        if (std::isnan(offset))
+            offset = Noise::Perlin(std::atan2(place.z - centre.z, place.x - centre.x) * 2.2f + 9, 0.5f) * 1.8f - 0.9f;
+        return offset;
+    }
+
+private:
+    int width;
+    Vec3 centre;
+    std::vector<float> offsets;
+};
+
+/// Some of the cells on its upper and lower face, but none between the sections: nobody sees those yet.
+void ChooseSparks(Section& section, bool foot, float fromY, const std::vector<Vec3>& places,
+                  const std::function<bool(Int3)>& isIn, Random& random)
+{
+    for (size_t i = 0; i < section.cells.size(); ++i)
+        if (random.Value() < 0.02f && (foot || places[i].y >= fromY) &&
+            (!isIn(section.cells[i] + Int3{0, 1, 0}) || !isIn(section.cells[i] - Int3{0, 1, 0})))
+            section.seam.push_back(places[i]);
+}
+
+} // namespace
+
+SectionPlan SectionPlan::Make(const Structure& structure, uint64_t seed)
+{
+    const Wreckage::Cells all = Wreckage::Solid(structure.cells, structure.dims);
+    SectionPlan plan;
+    if (all.empty())
+        return plan;
+    std::vector<Vec3> places;
+    places.reserve(all.size());
+    for (const Int3 cell : all) {
+        places.emplace_back(structure.toWorld * Vec4((Vec3(cell) + 0.5f) * structure.voxelSize, 1));
+        plan.minY = std::min(plan.minY, places.back().y);
+        plan.maxY = std::max(plan.maxY, places.back().y);
+    }
+
+    const float height = plan.maxY - plan.minY, foot = FootShare * height;
+    const int count = std::clamp(Round(height / StoreyHeight), 4, 6);
+    const float storey = std::max((height - foot) / static_cast<float>(count - 1), 1e-3f);
+    std::vector<Section> bands(count);
+    std::vector<std::vector<Vec3>> placesOf(count);
+    std::vector<int8_t> bandOf(structure.cells.size(), -1);
+    const auto index = [&](Int3 c) { return c.x + static_cast<size_t>(structure.dims.x) * (c.y + structure.dims.y * c.z); };
+    Seams seams(structure);
+    for (size_t i = 0; i < all.size(); ++i) {
+        const float above = places[i].y - plan.minY + seams.At(all[i], places[i]);
+        const int band = above <= foot ? 0 : std::min(count - 1, Floor((above - foot) / storey) + 1);
+        bandOf[index(all[i])] = static_cast<int8_t>(band);
+        bands[band].cells.push_back(all[i]);
+        placesOf[band].push_back(places[i]);
+    }
+
+    Random random(seed);
+    for (int band = 0; band < count; ++band) {
+        Section& section = bands[band];
+        if (section.cells.empty())
+            continue;
+        section.origin = Wreckage::Corner(section.cells);
+        glm::dvec3 sum{0};
+        for (size_t i = 0; i < section.cells.size(); ++i) {
+            section.box.Add(placesOf[band][i]);
+            sum += placesOf[band][i];
+        }
+        section.centre = sum / static_cast<double>(section.cells.size());
+        const auto isIn = [&](Int3 c) { return c.y >= 0 && c.y < structure.dims.y && bandOf[index(c)] == band; };
+        ChooseSparks(section, plan.sections.empty(), plan.maxY - 2, placesOf[band], isIn, random);
+        const int pieces = std::clamp(static_cast<int>(section.cells.size()) / CellsAPiece, 3, 9);
+        section.pieces = Wreckage::Split(section.cells, pieces, 3, 60, random, [&](Int3 c) { section.loose.push_back(c); });
+        plan.sections.push_back(std::move(section));
+    }
+    return plan;
+}
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,35 @@
+#pragma once
+#include "game/collapse/Wreckage.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace Korvane::Gameplay {
+
+/// How a structure will come down: cut along wavy seams into four to six sections, lowest first, each with the pieces it
+/// will break into. Worked out on another thread, from a copy of the structure's cells.
+struct SectionPlan {
+    struct Section {
+        Wreckage::Cells cells;
+        Int3 origin{0}; ///< the least corner of its cells
+        Bounds box;     ///< of their centres, in the world
+        Vec3 centre{0};
+        std::vector<Vec3> seam; ///< where it sparks while it still holds: at the structure's top, or at its foot
+        std::vector<Wreckage::Cells> pieces;
+        Wreckage::Cells loose;
+    };
+    std::vector<Section> sections;
+    float minY = INFINITY, maxY = -INFINITY;
+
+    /// A structure as another thread may read it.
+    struct Structure {
+        std::vector<uint8_t> cells;
+        Int3 dims;
+        float voxelSize;
+        Mat4 toWorld;
+        Vec3 centre; ///< of the collapse
+    };
+    static SectionPlan Make(const Structure& structure, uint64_t seed);
+};
+
+} // namespace Korvane::Gameplay
