@@ -28,6 +28,7 @@
 #include "game/sectors/SectorAlarmManager.h"
 #include "game/sectors/TrailBeacon.h"
 #include "game/voxels/FragmentKillZone.h"
+#include "game/voxels/LevelScars.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"
 #include "game/weapons/BoltProjectile.h"
@@ -47,6 +48,7 @@ void Register()
     Hooks::AtLoad(0, Voxels::VoxelLightVolume::ResetStatics);
     Hooks::AtLoad(0, Voxels::FragmentKillZone::ResetStatics);
     Hooks::AtLoad(0, Gameplay::CollapseBudget::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::LevelScars::ResetStatics);
     Hooks::AtLoad(0, Gameplay::StagedCollapse::ResetStatics);
     Hooks::AtLoad(0, Gameplay::BigCollapse::ResetStatics);
     Hooks::AtLoad(0, FX::KorvaneMaterials::ResetStatics);

@@ -2,6 +2,7 @@
 
 #include "engine/core/SceneObject.h"
 #include "engine/render/Light.h"
+#include "game/voxels/ChunkCells.h"
 
 using namespace Engine;
 using namespace Korvane::Voxels;
@@ -36,24 +37,17 @@ void FallingHall::BuildShell()
     rock->GreedyMeshing = rock->AmbientOcclusion = true;
     rock->ShaderJitter = 0.8f;
     rock->Weathering = 0.4f;
-    std::vector<uint8_t> page(VoxelStore::PageCells);
-    for (int z = 0; z < size.z; z += 16)
-        for (int y = 0; y < size.y; y += 16)
-            for (int x = 0; x < size.x; x += 16) {
-                for (size_t i = 0; i < page.size(); ++i) {
-                    const Int3 c = Int3{x, y, z} + Int3{i & 15, i >> 4 & 15, i >> 8} - Wall;
-                    const bool open = glm::all(glm::greaterThanEqual(c, Int3{0})) && glm::all(glm::lessThan(c, air));
-                    const bool rib = c.z % 32 < 3 || c.y % 40 < 2;
-                    const VoxelType wall = c.y < 0                    ? (rib ? VoxelType::PanelDark : VoxelType::FloorPlate)
-                                           : rib                      ? VoxelType::ReinforcedMetal
-                                           : (c.y / 8 + c.z / 16) % 3 ? VoxelType::Concrete
-                                                                      : VoxelType::PanelDark;
-                    page[i] = static_cast<uint8_t>(open ? VoxelType::Air : wall);
-                }
-                rock->SetPage(Int3{x, y, z} / 16, page, 0);
-            }
-    rock->MarkAllDirty();
-    rock->RebuildDirtyNow();
+    rock->Fill([&](ChunkCells& chunk) {
+        chunk.Each([&](Int3 cell) {
+            const Int3 c = cell - Wall;
+            if (glm::all(glm::greaterThanEqual(c, Int3{0})) && glm::all(glm::lessThan(c, air)))
+                return VoxelType::Air;
+            const bool rib = c.z % 32 < 3 || c.y % 40 < 2, plate = (c.y / 8 + c.z / 16) % 3 == 0;
+            if (c.y < 0)
+                return rib ? VoxelType::PanelDark : VoxelType::FloorPlate;
+            return rib ? VoxelType::ReinforcedMetal : plate ? VoxelType::PanelDark : VoxelType::Concrete;
+        });
+    });
 }
 
 void FallingHall::Lamp(Vec3 at, Color color, float intensity, float range)
@@ -80,19 +74,16 @@ VoxelWorld& FallingHall::LayBridge(float height, float z, Int3 cells)
     bridge.GreedyMeshing = bridge.AmbientOcclusion = true;
     bridge.ShaderJitter = 0.7f;
     bridge.Weathering = 0.4f;
-    for (int zz = 0; zz < cells.z; ++zz)
-        for (int y = 0; y < cells.y; ++y)
-            for (int x = 0; x < cells.x; ++x) {
-                const bool rail = zz < 2 || zz >= cells.z - 2, deck = y < cells.y / 2;
-                if (deck || (rail && (y == cells.y - 1 || x % 8 < 2)))
-                    bridge.SetRaw(x, y, zz,
-                                  !deck                  ? VoxelType::GirderOrange
-                                  : x % 16 < 2           ? VoxelType::ReinforcedMetal
-                                  : y == cells.y / 2 - 1 ? VoxelType::FloorPlate
-                                                         : VoxelType::CoreSteel);
-            }
-    bridge.MarkAllDirty();
-    bridge.RebuildDirtyNow();
+    bridge.Fill([&](ChunkCells& chunk) {
+        chunk.Each([&](Int3 c) {
+            const bool side = c.z < 2 || c.z >= cells.z - 2, deck = c.y < cells.y / 2;
+            if (!deck)
+                return side && (c.y == cells.y - 1 || c.x % 8 < 2) ? VoxelType::GirderOrange : VoxelType::Air;
+            return c.x % 16 < 2             ? VoxelType::ReinforcedMetal
+                   : c.y == cells.y / 2 - 1 ? VoxelType::FloorPlate
+                                            : VoxelType::CoreSteel;
+        });
+    });
     bridge.CollapsesInStages = true;
     bridge.AnchorBothEnds(0, 8);
     return bridge;
@@ -106,13 +97,9 @@ VoxelWorld& FallingHall::RaiseTower(Vec3 foot, Int3 cells, Connectivity rule)
     tower.Init(cells, rule, false, false, Cell);
     tower.GreedyMeshing = tower.AmbientOcclusion = true;
     tower.ShaderJitter = 0.7f;
-    size_t i = 0;
-    for (uint8_t& cell : tower.VoxelData()) {
-        const Int3 c = tower.Coord(static_cast<int64_t>(i++));
-        cell = static_cast<uint8_t>(c.y % 16 < 2 ? VoxelType::ReinforcedMetal : VoxelType::Concrete);
-    }
-    tower.MarkAllDirty();
-    tower.RebuildDirtyNow();
+    tower.Fill([](ChunkCells& chunk) {
+        chunk.Each([](Int3 c) { return c.y % 16 < 2 ? VoxelType::ReinforcedMetal : VoxelType::Concrete; });
+    });
     tower.CollapsesInStages = true;
     return tower;
 }

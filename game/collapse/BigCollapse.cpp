@@ -15,6 +15,7 @@ using Voxels::VoxelWorld;
 namespace {
 
 constexpr float LongestStep = 0.05f; ///< seconds
+constexpr float PlannedBy = 0.4f;    ///< seconds; then the plan is waited for
 constexpr Vec3 Level{1, 0, 1};
 
 } // namespace
@@ -153,7 +154,7 @@ void BigCollapse::Hang()
 void BigCollapse::PrepareSegments()
 {
     if (plan) {
-        if (!planning.IsDone())
+        if (!planning.IsDone() && Age < PlannedBy)
             return;
         planning.Complete();
         for (SlicePlan::Segment& planned : plan->segments)

@@ -24,6 +24,7 @@ namespace {
 
 constexpr float LongestStep = 0.05f; ///< seconds
 constexpr float FirstTear = 0.9f;    ///< seconds; until then all sections must be ready
+constexpr float PlannedBy = 0.45f;   ///< seconds; then the plan is waited for
 constexpr float HeapLayer = 0.7f;    ///< metres by which each landing raises the heap
 constexpr int CrushEvery = 12;       ///< steps
 
@@ -100,7 +101,7 @@ void StagedCollapse::Cut()
 /// One or two a frame. They stay hidden until the last is ready.
 void StagedCollapse::BuildSections()
 {
-    if (!planning.IsDone())
+    if (!planning.IsDone() && Age < PlannedBy)
         return;
     if (plan)
         Arrange();

@@ -8,7 +8,7 @@ namespace Korvane::Gameplay::CollapseBudget {
 namespace {
 
 int64_t trackedFrame = -1;
-int builtThisFrame = 0;
+int built = 0;
 double spentMsThisFrame = 0;
 int heavyCollapses = 0;
 
@@ -17,7 +17,7 @@ void SyncPlayFrame()
     if (trackedFrame == Engine::Time::Frame())
         return;
     trackedFrame = Engine::Time::Frame();
-    builtThisFrame = 0;
+    built = 0;
     spentMsThisFrame = 0;
 }
 
@@ -28,20 +28,26 @@ bool IsHeavyCollapseActive() { return heavyCollapses > 0; }
 bool CanBuildMore(int builtInCurrentStep)
 {
     SyncPlayFrame();
-    return builtInCurrentStep == 0 || (builtThisFrame < MaxPiecesPerFrame && spentMsThisFrame < FrameBudgetMs);
+    return builtInCurrentStep == 0 || (built < MaxPiecesPerFrame && spentMsThisFrame < FrameBudgetMs);
 }
 
 void RecordBuild(double elapsedMs, int count)
 {
     SyncPlayFrame();
-    builtThisFrame += count;
+    built += count;
     spentMsThisFrame += elapsedMs;
+}
+
+int BuiltThisFrame()
+{
+    SyncPlayFrame();
+    return built;
 }
 
 void ResetStatics()
 {
     trackedFrame = -1;
-    builtThisFrame = 0;
+    built = 0;
     spentMsThisFrame = 0;
 }
 

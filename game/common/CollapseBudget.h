@@ -16,6 +16,7 @@ bool IsHeavyCollapseActive();
 bool CanBuildMore(int builtInCurrentStep);
 /// A piece costs more than its faces: count in what makes its body, too.
 void RecordBuild(double elapsedMs, int count = 1);
+int BuiltThisFrame();
 void ResetStatics();
 
 /// Held by a set piece from its beginning until all has fallen.

@@ -8,6 +8,7 @@
 #include "game/common/Colors.h"
 #include "game/pilot/IArmament.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/voxels/LevelScars.h"
 
 namespace Korvane::Gameplay {
 namespace {

@@ -1,14 +1,25 @@
 #pragma once
 #include "engine/core/SceneObject.h"
-#include "game/common/Korvane.h"
+#include "game/voxels/VoxelWorld.h"
 
 #include <string>
 
-namespace Korvane::Gameplay::LevelScars {
+namespace Korvane::Gameplay {
 
-/// Cuts again what was cut in this level before and goes on recording; returns how many carves that were. Nothing is
-/// recorded yet.
-inline int Begin(const std::string& /*level*/, SceneObject& /*root*/) { return 0; }
-inline void End() {}
+/// Levels are built anew each time they are entered. This remembers every hole that was shot into a campaign level, for as
+/// long as the program runs, and cuts them again, cold, when the same level stands again: the same scene, planet, sector
+/// and seed.
+namespace LevelScars {
 
-} // namespace Korvane::Gameplay::LevelScars
+inline constexpr int Most = 12'000, DroppedAtOnce = 2000; ///< scars a level; the oldest make room
+
+/// Cuts what was cut in this level before and goes on recording; answers with the number of scars.
+int Begin(const std::string& level, SceneObject& root);
+void End();                                  ///< of recording, until the next `Begin`
+void Forget();                               ///< all levels
+int Count();                                 ///< scars of the level that is recorded
+void NoteCleared(Voxels::VoxelWorld& world); ///< all of it is gone at once, as when a canister bursts
+void ResetStatics();
+
+} // namespace LevelScars
+} // namespace Korvane::Gameplay

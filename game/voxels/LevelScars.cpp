@@ -1,0 +1,164 @@
+#include "game/voxels/LevelScars.h"
+
+#include "engine/physics/MovingBody.h"
+#include "game/common/KorvaneLayers.h"
+
+#include <functional>
+#include <unordered_map>
+
+namespace Korvane::Gameplay {
+
+using Voxels::CarveRules;
+using Voxels::CarveScope;
+using Voxels::Connectivity;
+using Voxels::VoxelWorld;
+
+namespace {
+
+/// One carve, in the space of the world that it was made in.
+struct Scar {
+    static constexpr float AllOfIt = -1; ///< as a radius: the whole world was cleared
+
+    uint32_t world;
+    Vec3 a, b;
+    float radius, cap;
+};
+using Scars = std::vector<Scar>;
+
+struct Known {
+    Ref<VoxelWorld> world;
+    uint32_t id;
+};
+
+std::unordered_map<std::string, std::shared_ptr<Scars>> byLevel;
+std::shared_ptr<Scars> current; ///< none while nothing is recorded
+std::unordered_map<const VoxelWorld*, Known> ids;
+bool replaying = false;
+int listening = 0; ///< the handler's number
+
+/// A level that is built again gives the same worlds the same names and places, to a quarter of a metre.
+uint32_t IdOf(const VoxelWorld& world)
+{
+    uint32_t id = static_cast<uint32_t>(std::hash<std::string>{}(world.Object().Name()));
+    const Vec3 at = world.Pose().Position() * 4.0f;
+    for (int axis = 0; axis < 3; ++axis)
+        id = id * 31 + static_cast<uint32_t>(Round(at[axis]));
+    return id;
+}
+
+/// What stands, and stands there again the next time. Enemies and wreckage don't, and a core is whole or gone.
+bool KeepsScars(const VoxelWorld& world)
+{
+    return world.IsInitialized() && world.Object().Layer() != KorvaneLayers::Enemy && !world.IsObjective &&
+           !world.Object().Get<MovingBody>();
+}
+
+void Remember(const VoxelWorld& world, Scar scar)
+{
+    const auto known = current && !replaying ? ids.find(&world) : ids.end();
+    if (known == ids.end() || known->second.world != &world)
+        return;
+    scar.world = known->second.id;
+    current->push_back(scar);
+    if (current->size() > LevelScars::Most)
+        current->erase(current->begin(), current->begin() + LevelScars::DroppedAtOnce);
+}
+
+void Note(VoxelWorld& world, Vec3 a, Vec3 b, float radius, Voxels::ShotKind, float, float cap)
+{
+    if (current && !replaying)
+        Remember(world, {0, world.Pose().PointToLocal(a), world.Pose().PointToLocal(b), radius, cap});
+}
+
+/// Answers whether what the world lost may have held up something else.
+bool CutAgain(VoxelWorld& world, const Scar& scar)
+{
+    // What nothing holds any more is the same whether one looks after each hole or after the last.
+    const Connectivity rule = world.Connectivity();
+    const bool later = rule == Connectivity::Ground || rule == Connectivity::Hung || rule == Connectivity::Span;
+    VoxelWorld::DeferConnectivity = later;
+    int cut;
+    if (scar.radius == Scar::AllOfIt) {
+        VoxelWorld::HardnessCap = 1; // or hard corners would stay
+        const Bounds& all = world.WorldBounds();
+        cut = world.CarveSphere(all.Centre(), glm::length(all.HalfSize()) + 2, nullptr, 0, true);
+    } else {
+        VoxelWorld::HardnessCap = scar.cap;
+        cut = world.CarveCapsule(world.Pose().PointToWorld(scar.a), world.Pose().PointToWorld(scar.b), scar.radius, nullptr, 0,
+                                 true);
+    }
+    return later && cut > 0;
+}
+
+struct Replaying {
+    Replaying() { replaying = true; }
+    ~Replaying() { replaying = false; }
+};
+
+void Replay(const std::unordered_map<uint32_t, Ref<VoxelWorld>>& worlds)
+{
+    const Replaying now;
+    const CarveScope scope;
+    VoxelWorld::ColdCarve = true;
+    std::vector<Ref<VoxelWorld>> shaken;
+    for (const Scar& scar : *current) {
+        const auto found = worlds.find(scar.world);
+        if (found != worlds.end() && found->second && CutAgain(*found->second, scar) &&
+            std::ranges::find(shaken, found->second) == shaken.end())
+            shaken.push_back(found->second);
+    }
+    for (const Ref<VoxelWorld>& world : shaken)
+        if (world)
+            world->CheckSupport(true);
+    VoxelWorld::FlushAllDirtyNow();
+}
+
+} // namespace
+
+int LevelScars::Begin(const std::string& level, SceneObject& root)
+{
+    if (!listening)
+        listening = VoxelWorld::Carving.Add(Note);
+    ids.clear();
+    std::unordered_map<uint32_t, Ref<VoxelWorld>> worlds;
+    for (VoxelWorld* world : root.AllInChildren<VoxelWorld>(true))
+        if (KeepsScars(*world))
+            if (const uint32_t id = IdOf(*world); worlds.try_emplace(id, world).second)
+                ids[world] = {world, id};
+
+    std::shared_ptr<Scars>& scars = byLevel[level];
+    if (!scars)
+        scars = std::make_shared<Scars>();
+    current = scars;
+    if (!current->empty())
+        Replay(worlds);
+    return Count();
+}
+
+void LevelScars::End()
+{
+    current = nullptr;
+    ids.clear();
+}
+
+void LevelScars::Forget()
+{
+    byLevel.clear();
+    if (current)
+        current->clear();
+}
+
+int LevelScars::Count() { return current ? static_cast<int>(current->size()) : 0; }
+
+void LevelScars::NoteCleared(VoxelWorld& world) { Remember(world, {0, Zero, Zero, Scar::AllOfIt, INFINITY}); }
+
+void LevelScars::ResetStatics()
+{
+    End();
+    byLevel.clear();
+    replaying = false;
+    if (listening)
+        VoxelWorld::Carving.Remove(std::exchange(listening, 0));
+}
+
+} // namespace Korvane::Gameplay
