@@ -4,6 +4,7 @@
 #include "engine/core/Hooks.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/audio/ProceduralAudio.h"
+#include "game/blast/Blast.h"
 #include "game/cockpit/TouchControls.h"
 #include "game/collapse/BigCollapse.h"
 #include "game/collapse/StagedCollapse.h"
@@ -14,10 +15,12 @@
 #include "game/common/Notices.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
+#include "game/enemies/ElectricalArcHazard.h"
 #include "game/enemies/EnemyBolt.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/DroneDeathFx.h"
 #include "game/fx/KorvaneMaterials.h"
+#include "game/fx/VoxelDebrisPool.h"
 #include "game/fx/WhiteHot.h"
 #include "game/levels/LevelScenes.h"
 #include "game/levels/SandboxBootstrap.h"
@@ -70,6 +73,9 @@ void Register()
     Hooks::AtLoad(0, Weapons::BoltProjectile::ResetStatics);
     Hooks::AtLoad(0, Weapons::GuidedMissileView::ResetStatics);
     Gameplay::CampaignRunState::Respawning.Add(Gameplay::EnemyBolt::ClearAll);
+    Weapons::Blast::Heard.Add(Gameplay::VoxelDroneAI::HearSound);
+    Voxels::VoxelWorld::ThrowCube = FX::VoxelDebrisPool::Throw;
+    Voxels::VoxelWorld::ConduitCut.Add(Gameplay::ElectricalArcHazard::Discharge);
     Voxels::VoxelWorld::TakeSlice = Gameplay::BigCollapse::Take;
     Gameplay::ReactorCore::Blown.Add(Gameplay::StagedCollapse::OnCoreBlown);
     Controls::PadRumble::StopOnQuit();

@@ -1,7 +1,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/LineRenderer.h"
+#include "game/blast/IShotReceiver.h"
 #include "game/weapons/ArcCaster.h"
-#include "game/weapons/IShotReceiver.h"
 #include "game/weapons/RailDriver.h"
 #include "tests/Play.h"
 #include "tests/VoxelScene.h"

@@ -157,6 +157,24 @@ TEST(Carving, LastsWhenAListenerFreesTheWorldOrCarvesAgain)
     VoxelWorld::OnBlastAt.Remove(counting);
 }
 
+TEST(Carving, ACutConduitDischargesOnceAndNotInAnOldScar)
+{
+    Play play;
+    std::vector<float> gaps;
+    const Ref<SceneObject> ear = SceneObject::Create("Ear");
+    VoxelWorld::ConduitCut.Add(*ear, [&](Vec3 a, Vec3 b, Vec3) { gaps.push_back(glm::distance(a, b)); });
+    for (const bool old : {true, false}) {
+        VoxelWorld& cable = SolidBox({40, 2, 2}, Connectivity::None, VoxelType::Conduit);
+        const CarveScope scope;
+        VoxelWorld::ColdCarve = old;
+        cable.CarveSphere({2, 0.25f, 0.25f}, 0.3f);
+        cable.CarveSphere({7, 0.25f, 0.25f}, 1);
+    }
+    ASSERT_EQ(gaps.size(), 2u);
+    EXPECT_EQ(gaps[0], 0) << "ends so close share one arc";
+    EXPECT_GT(gaps[1], 1.6f);
+}
+
 TEST(Carving, PassesByRetiredWorlds)
 {
     Play play;

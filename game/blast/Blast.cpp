@@ -9,7 +9,6 @@
 #include "game/common/CollapseBudget.h"
 #include "game/common/Eye.h"
 #include "game/common/KorvaneLayers.h"
-#include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/fx/WhiteHot.h"
@@ -135,7 +134,7 @@ int Blast::Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, flo
         SparkComputerSurface(*fx, carved, point, normal, radius);
     }
     if (radius >= Audible && effects && Net::NetGame::RunsEnemies())
-        Gameplay::VoxelDroneAI::HearSound(point, glm::clamp(radius * 11, 24.0f, 65.0f), point);
+        Heard(point, glm::clamp(radius * 11, 24.0f, 65.0f), point);
     return removed;
 }
 

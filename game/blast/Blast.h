@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Event.h"
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 #include "game/voxels/VoxelWorld.h"
@@ -9,12 +10,10 @@
 namespace Korvane::FX {
 class FxSystem;
 }
-namespace Korvane::Gameplay {
-class VoxelDroneAI;
-}
 
 namespace Korvane::Weapons {
 
+class IBlastTarget;
 struct MissileProfile;
 
 /// Where every shot and every explosion ends: cells go, debris flies, bodies are thrown, it flashes and smokes, and
@@ -36,6 +35,8 @@ int Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, float fxSc
              bool whiteHot = false);
 void Canister(Vec3 point, float radius, int debrisBudget, bool effects = true);
 void Glare(Vec3 point); ///< a big warm flash
+/// A crater was made that enemies hear: where, how far it carries, and where they will look.
+inline Event<Vec3, float, Vec3> Heard;
 /// Throws every loose body in reach: `power` in metres a second at the middle.
 void Impulse(Vec3 point, float radius, float power);
 void Push(MovingBody& body, Vec3 point, float radius, float power);
@@ -64,7 +65,7 @@ int Cut(Vec3 point, Vec3 normal, float radius, int debrisBudget, float meltTick)
 /// An arc that strikes into a drone's body.
 int Zap(Voxels::VoxelWorld* body, Vec3 from, Vec3 center, float bodyRadius, float radius);
 /// Whether nothing but the drone itself, and the one that passes the shot on, lies between.
-bool ClearLine(Vec3 from, const Gameplay::VoxelDroneAI& enemy, const Gameplay::VoxelDroneAI* via = nullptr);
+bool ClearLine(Vec3 from, const IBlastTarget& enemy, const IBlastTarget* via = nullptr);
 
 // ---- What they are made of ------------------------------------------------------------------------------------------
 

@@ -3,18 +3,17 @@
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Queries.h"
+#include "game/blast/IBlastTarget.h"
+#include "game/blast/IShotReceiver.h"
+#include "game/blast/MissileProfile.h"
 #include "game/blast/WeaponPalette.h"
 #include "game/common/KorvaneLayers.h"
-#include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/FxSystem.h"
 #include "game/power/PowerFluctuations.h"
-#include "game/weapons/IShotReceiver.h"
-#include "game/weapons/MissileProfile.h"
 
 namespace Korvane::Weapons {
 
 using FX::FxSystem;
-using Gameplay::VoxelDroneAI;
 using Voxels::CarveScope;
 using Voxels::ShotScope;
 using Voxels::VoxelWorld;
@@ -135,42 +134,48 @@ int Concussion(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
     return removed;
 }
 
-/// The drones that a mega missile's shock reaches, as they stand before anything is carved.
-std::vector<Ref<VoxelDroneAI>> DronesInShock(Vec3 from)
+const IBlastTarget* LivingDrone(const VoxelWorld& body)
 {
-    std::vector<Ref<VoxelDroneAI>> found;
-    for (const Ref<VoxelDroneAI>& drone : VoxelDroneAI::Active)
-        if (drone && glm::distance(from, drone->Center()) - drone->bodyRadius < Blast::MegaShock &&
-            Blast::ClearLine(from, *drone))
-            found.push_back(drone);
+    const auto* drone = body.Object().Layer() == KorvaneLayers::Enemy ? body.Object().Get<IBlastTarget>() : nullptr;
+    return drone && !drone->IsDead() ? drone : nullptr;
+}
+
+/// The drones that a mega missile's shock reaches, as they stand before anything is carved.
+std::vector<Ref<VoxelWorld>> DronesInShock(Vec3 from)
+{
+    std::vector<Ref<VoxelWorld>> found;
+    for (const Ref<VoxelWorld>& body : VoxelWorld::All)
+        if (const IBlastTarget* drone = body && body->IsActive() ? LivingDrone(*body) : nullptr)
+            if (glm::distance(from, drone->Center()) - drone->BodyRadius() < Blast::MegaShock && Blast::ClearLine(from, *drone))
+                found.push_back(body);
     return found;
 }
 
 /// Breaks a drone open on the side that faces the blast: the nearer, the deeper.
-int ShockDrone(VoxelDroneAI& drone, Vec3 from)
+int ShockDrone(VoxelWorld& body, Vec3 from)
 {
-    auto* body = drone.Object().Get<VoxelWorld>();
-    if (drone.Current() == VoxelDroneAI::State::Dead || !body || !body->IsInitialized())
+    const IBlastTarget* drone = LivingDrone(body);
+    if (!drone)
         return 0;
-    const Vec3 centre = drone.Center();
+    const Vec3 centre = drone->Center();
     const float nearness = 1 - 0.5f * Clamp01(glm::distance(centre, from) / Blast::MegaShock);
-    const Vec3 wound = centre + Normalised(from - centre) * (drone.bodyRadius * 0.35f);
-    return body->CarveSphere(wound, nearness * (drone.bodyRadius * 0.45f + 0.45f), nullptr, 0, true);
+    const Vec3 wound = centre + Normalised(from - centre) * (drone->BodyRadius() * 0.35f);
+    return body.CarveSphere(wound, nearness * (drone->BodyRadius() * 0.45f + 0.45f), nullptr, 0, true);
 }
 
 int Mega(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
 {
     const Vec3 from = point + normal * 0.5f;
-    const std::vector<Ref<VoxelDroneAI>> shaken = DronesInShock(from);
+    const std::vector<Ref<VoxelWorld>> shaken = DronesInShock(from);
     int removed;
     {
         const ShotScope shot(ShotKind::Mega, 1);
         removed = Concussion(point, normal, travelDir, p);
         const CarveScope scope;
         VoxelWorld::HardnessCap = 1;
-        for (const Ref<VoxelDroneAI>& drone : shaken)
-            if (drone)
-                removed += ShockDrone(*drone, from);
+        for (const Ref<VoxelWorld>& body : shaken)
+            if (body)
+                removed += ShockDrone(*body, from);
     }
     Blast::Impulse(point, Blast::MegaShock, p.impulse * 1.5f);
     if (FxSystem* fx = FxSystem::Instance()) {
@@ -337,7 +342,7 @@ int Blast::Zap(VoxelWorld* body, Vec3 from, Vec3 center, float bodyRadius, float
     return removed;
 }
 
-bool Blast::ClearLine(Vec3 from, const VoxelDroneAI& enemy, const VoxelDroneAI* via)
+bool Blast::ClearLine(Vec3 from, const IBlastTarget& enemy, const IBlastTarget* via)
 {
     const Vec3 way = enemy.Center() - from;
     const float distance = glm::length(way);
@@ -346,7 +351,7 @@ bool Blast::ClearLine(Vec3 from, const VoxelDroneAI& enemy, const VoxelDroneAI* 
     std::vector<Hit> hits;
     Physics::RayAll(from, way, distance, hits, PlayerWeaponMask);
     return std::ranges::all_of(hits, [&](const Hit& hit) {
-        const auto* drone = Owner<VoxelDroneAI>(hit);
+        const auto* drone = Owner<IBlastTarget>(hit);
         return drone && (drone == &enemy || drone == via);
     });
 }

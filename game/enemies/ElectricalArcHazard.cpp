@@ -11,11 +11,18 @@ void ElectricalArcHazard::Spawn(Vec3 worldPos)
     Notices::Post("CONDUIT ARC · HIGH VOLTAGE", {0.45f, 0.7f, 1, 1});
 }
 
+void ElectricalArcHazard::Discharge(Vec3 endA, Vec3 endB, Vec3 craterCenter)
+{
+    if (endA == endB)
+        Spawn(endA);
+    else
+        SpawnSeveredCableEndpoints(endA, endB, craterCenter);
+}
+
 void ElectricalArcHazard::SpawnSeveredCableEndpoints(Vec3 endA, Vec3 endB, Vec3)
 {
     Spawn(endA);
-    if (glm::distance(endA, endB) >= OneGap)
-        Spawn(endB);
+    Spawn(endB);
 }
 
 } // namespace Korvane::Gameplay

@@ -8,10 +8,9 @@ namespace Korvane::Gameplay {
 /// High voltage that leaps from a severed conduit.
 class ElectricalArcHazard : public Component {
 public:
-    /// Cable ends closer than this share one discharge.
-    static constexpr float OneGap = 1.6f;
-
     static void Spawn(Vec3 worldPos);
+    /// A hit cut a conduit: one arc where both ends lie in one place, else one at each.
+    static void Discharge(Vec3 endA, Vec3 endB, Vec3 craterCenter);
     static void SpawnSeveredCableEndpoints(Vec3 endA, Vec3 endB, Vec3 craterCenter);
 };
 

@@ -3,6 +3,7 @@
 #include "engine/core/Event.h"
 #include "engine/core/Math.h"
 #include "engine/physics/Queries.h"
+#include "game/blast/IBlastTarget.h"
 #include "game/common/Korvane.h"
 #include "game/sectors/ISectorGuard.h"
 
@@ -25,7 +26,7 @@ class ScanTarget;
 /// The brain of an enemy drone, on the object of its voxel body: what it perceives, what state that puts it in, how it
 /// flies and fires, and how it dies. Whoever builds the drone sets the fields before its first step; bosses beside it go
 /// on writing them.
-class VoxelDroneAI : public Component, public Sandbox::ISectorGuard {
+class VoxelDroneAI : public Component, public Sandbox::ISectorGuard, public Weapons::IBlastTarget {
 public:
     enum class State { Patrol, Combat, Search, Dead };
     enum class CombatStyle { Aggressive, Sneaky, Ambush, Juggernaut };
@@ -95,6 +96,8 @@ public:
         float blastIn = 0;
     };
     const Wreck& Remains() const { return wreck; }
+    float BodyRadius() const override { return bodyRadius; }
+    bool IsDead() const override { return state == State::Dead; }
     /// Lies in wait and cannot see the threat: no call and no noise moves it.
     bool HoldsFast(Vec3 threat) const;
 

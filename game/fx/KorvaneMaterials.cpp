@@ -1,10 +1,12 @@
 #include "game/fx/KorvaneMaterials.h"
 
+#include "game/voxels/VoxelWorld.h"
+
 namespace Korvane::FX::KorvaneMaterials {
 
 namespace {
 
-Shared voxel, particle, smoke, explosion;
+Shared particle, smoke, explosion;
 
 const Shared& Once(Shared& material, const char* shader, const char* name)
 {
@@ -23,7 +25,7 @@ Shared Coloured(const char* shader, const char* name, Color color, float intensi
 
 } // namespace
 
-const Shared& Voxel() { return Once(voxel, "Korvane/VoxelLit", "M_Voxel (runtime)"); }
+const Shared& Voxel() { return Voxels::VoxelWorld::Material(); }
 const Shared& Smoke() { return Once(smoke, "Korvane/Smoke", "M_Smoke (runtime)"); }
 const Shared& Explosion() { return Once(explosion, "Korvane/Explosion", "M_Explosion (runtime)"); }
 
@@ -75,6 +77,6 @@ void GetReady()
     Beam(Color{1}, 1, 1, 0), Glow(Color{1}, 1), ScanPulse(Color{1});
 }
 
-void ResetStatics() { voxel = particle = smoke = explosion = nullptr; }
+void ResetStatics() { particle = smoke = explosion = nullptr; }
 
 } // namespace Korvane::FX::KorvaneMaterials

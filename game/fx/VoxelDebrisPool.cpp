@@ -104,6 +104,12 @@ Debris& VoxelDebrisPool::Next()
     return oldest;
 }
 
+MovingBody* VoxelDebrisPool::Throw(const Voxels::LooseCube& cube)
+{
+    VoxelDebrisPool* pool = Instance();
+    return pool ? pool->Spawn(cube.position, cube.velocity, cube.spin, cube.type, cube.size, cube.glow, cube.shade) : nullptr;
+}
+
 Debris& VoxelDebrisPool::Create()
 {
     SceneObject& object = SceneObject::Create("Debris", *root);

@@ -2,7 +2,7 @@
 #include "engine/core/Component.h"
 #include "engine/physics/MovingBody.h"
 #include "game/fx/Debris.h"
-#include "game/voxels/VoxelPalette.h"
+#include "game/voxels/VoxelWorld.h"
 
 #include <memory>
 #include <vector>
@@ -31,6 +31,7 @@ public:
     /// second. Answers with its body, or none when the pool is off.
     MovingBody* Spawn(Vec3 position, Vec3 velocity, Vec3 spin, Voxels::VoxelType type, float size, float glow, float shade = 1,
                       bool whiteHot = false);
+    static MovingBody* Throw(const Voxels::LooseCube& cube); ///< the same for what breaks off a world
     /// The enemy's purple never glows with heat.
     static float Glow(Voxels::VoxelType type, float wanted);
     void Return(Debris& cube);

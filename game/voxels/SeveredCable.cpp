@@ -1,7 +1,5 @@
 #include "game/voxels/SeveredCable.h"
 
-#include "game/enemies/ElectricalArcHazard.h"
-
 namespace Korvane::Voxels {
 
 void SeveredCable::Cut(Vec3 at)
@@ -17,17 +15,6 @@ void SeveredCable::Cut(Vec3 at)
         highest = along;
         endB = at;
     }
-}
-
-void SeveredCable::Discharge(Vec3 craterCentre) const
-{
-    using Gameplay::ElectricalArcHazard;
-    if (cells == 0)
-        return;
-    if (glm::distance(endA, endB) < ElectricalArcHazard::OneGap)
-        ElectricalArcHazard::Spawn(first);
-    else
-        ElectricalArcHazard::SpawnSeveredCableEndpoints(endA, endB, craterCentre);
 }
 
 } // namespace Korvane::Voxels

@@ -111,6 +111,7 @@ void VoxelWorld::ResetStatics()
     FragmentParent = nullptr;
     lastDeferredResolveFrame = -1;
     Rules = {};
+    material = nullptr;
 }
 
 void VoxelWorld::EnsureCanMutate() { VoxelLightVolume::EnsureCanMutate(*this); }

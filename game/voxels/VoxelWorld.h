@@ -17,6 +17,7 @@ namespace Engine {
 class CellCollider;
 class CellRenderer;
 class LooseBody;
+class Material;
 class MovingBody;
 } // namespace Engine
 
@@ -31,6 +32,15 @@ struct CarvedVoxel {
     VoxelType type;
     float size;
     float shade;
+};
+
+/// A cell that flies off by itself.
+struct LooseCube {
+    Vec3 position, velocity, spin; ///< radians a second
+    VoxelType type;
+    float size;
+    float glow;      ///< how hot it is, 0..1
+    float shade = 1; ///< how light the place is that it comes from
 };
 
 /// One destructible piece: terrain, wall, prop, enemy, wreck or craft. Its cells live in the object's local space, the
@@ -182,9 +192,10 @@ public:
     inline static std::vector<Ref<VoxelWorld>> StaticSolids; ///< those that stand still and stop things
 
     // ---- Rebuilding -------------------------------------------------------------------------------------------------
-    static void FlushAllDirtyNow(); ///< meshes and colliders of every changed chunk of every world
-    void RebuildDirtyNow();         ///< the same for this world alone
-    CellRenderer* Picture() const;  ///< none until something was meshed
+    static void FlushAllDirtyNow();                             ///< meshes and colliders of every changed chunk of every world
+    void RebuildDirtyNow();                                     ///< the same for this world alone
+    static const std::shared_ptr<Engine::Material>& Material(); ///< that all cells are drawn with
+    CellRenderer* Picture() const;                              ///< none until something was meshed
     CellCollider* Solid() const;
 
     // ---- Carving ----------------------------------------------------------------------------------------------------
@@ -206,6 +217,9 @@ public:
 
     /// Raised before the first cell of a world changes: world, capsule ends, radius, shot kind, power, hardness cap.
     inline static Event<VoxelWorld&, Vec3, Vec3, float, ShotKind, float, float> Carving;
+    /// A hit cut through live conduits: the two ends where the current leaps out, one place when they lie close together,
+    /// and the middle of the hole.
+    inline static Event<Vec3, Vec3, Vec3> ConduitCut;
     /// Raised after every carve of the whole scene: capsule ends, radius.
     inline static Event<Vec3, Vec3, float> OnBlastAt;
 
@@ -301,6 +315,8 @@ public:
     void RemoveCells(const std::vector<Int3>& cells); ///< `CheckSupport` afterwards
     void DestroyIfEmpty();
     inline static Ref<SceneObject> FragmentParent; ///< the level root
+    /// Lets a cube fly and answers with its body; none in a level without debris.
+    inline static std::function<MovingBody*(const LooseCube&)> ThrowCube = [](const LooseCube&) { return nullptr; };
     /// Offered each slice that breaks off a world that collapses in stages: the world, the slice, its cells. Whoever
     /// answers with true moves it from then on.
     inline static std::function<bool(VoxelWorld&, VoxelWorld&, int)> TakeSlice;
@@ -409,6 +425,7 @@ private:
     bool connectivityPending = false;
     int builtSolid = 0;
 
+    inline static std::shared_ptr<Engine::Material> material;
     inline static int lastShotId = 0;
     inline static int64_t lastDeferredResolveFrame = -1;
 };

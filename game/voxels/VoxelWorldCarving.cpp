@@ -246,8 +246,8 @@ void VoxelWorld::AfterLoss(const Loss& loss, bool large, Vec3 centre, float reac
     if (!dynamicBody) {
         if ((large || loss.lampGone) && !ExcludeFromLightBake)
             VoxelLightVolume::InvalidateWorldRegion(centre, reach);
-        if (!loss.rules.cold)
-            loss.cable.Discharge(centre);
+        if (loss.cable.IsCut() && !loss.rules.cold)
+            ConduitCut(loss.cable.EndA(), loss.cable.EndB(), centre);
     }
     if (connectivity != Voxels::Connectivity::None) {
         // What hangs in the air far away can wait until somebody sees it. A core that is gone cannot: missions wait for it.

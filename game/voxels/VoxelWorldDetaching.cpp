@@ -5,7 +5,6 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/common/CollapseBudget.h"
 #include "game/common/KorvaneLayers.h"
-#include "game/fx/VoxelDebrisPool.h"
 #include "game/voxels/CellBox.h"
 #include "game/voxels/FragmentGlowFade.h"
 #include "game/voxels/FragmentKillZone.h"
@@ -75,15 +74,17 @@ void VoxelWorld::Detach(const std::vector<CellSet>& pieces, bool cold)
 void VoxelWorld::Crumble(const CellSet& cells, const Motion& motion)
 {
     Random& dice = EffectRandom();
-    auto* pool = FX::VoxelDebrisPool::Instance();
     cells.Each([&](Int3 cell) {
         const VoxelType type = Get(cell);
         const float heated = (heat.Get(cell.x, cell.y, cell.z) >> 1) / 127.0f;
         const Vec3 at = VoxelCenterWorld(cell);
-        MovingBody* cube =
-            pool ? pool->Spawn(at, motion.At(at) + dice.InUnitSphere(), dice.InUnitSphere() * 6.0f, type,
-                               std::min(voxelSize, LargestCube), std::max(dice.Range(0.75f, 1.0f), heated), ShadeAt(cell, type))
-                 : nullptr;
+        MovingBody* cube = ThrowCube({.position = at,
+                                      .velocity = motion.At(at) + dice.InUnitSphere(),
+                                      .spin = dice.InUnitSphere() * 6.0f,
+                                      .type = type,
+                                      .size = std::min(voxelSize, LargestCube),
+                                      .glow = std::max(dice.Range(0.75f, 1.0f), heated),
+                                      .shade = ShadeAt(cell, type)});
         if (cube && BreaksApart)
             Pieces.push_back(*cube);
         ClearCell(cell);
@@ -213,13 +214,16 @@ void VoxelWorld::ThrowVoxels(const std::vector<int>& gone)
     const int count = static_cast<int>(gone.size()), stride = (count + most - 1) / most;
     Random& dice = EffectRandom();
     const Vec3 centre = GridCentre();
-    auto* pool = FX::VoxelDebrisPool::Instance();
     for (int i = 0; i < count; ++i) {
         const Int3 cell = Coord(gone[i]);
-        if (pool && i % stride == 0) {
+        if (i % stride == 0) {
             const Vec3 at = VoxelCenterWorld(cell), outward = Normalised(at - centre) * dice.Range(3.0f, 10.0f);
-            if (MovingBody* cube = pool->Spawn(at, outward + dice.InUnitSphere() * 3.0f, dice.InUnitSphere() * 14.0f, Get(cell),
-                                               std::min(voxelSize * 1.5f, LargestCube), dice.Range(0.75f, 1.0f)))
+            if (MovingBody* cube = ThrowCube({.position = at,
+                                              .velocity = outward + dice.InUnitSphere() * 3.0f,
+                                              .spin = dice.InUnitSphere() * 14.0f,
+                                              .type = Get(cell),
+                                              .size = std::min(voxelSize * 1.5f, LargestCube),
+                                              .glow = dice.Range(0.75f, 1.0f)}))
                 Pieces.push_back(*cube);
         }
         ClearCell(cell);

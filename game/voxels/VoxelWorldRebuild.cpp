@@ -2,7 +2,7 @@
 #include "engine/jobs/Jobs.h"
 #include "engine/physics/CellCollider.h"
 #include "engine/render/CellRenderer.h"
-#include "game/fx/KorvaneMaterials.h"
+#include "engine/render/Material.h"
 #include "game/voxels/VoxelMeshJob.h"
 #include "game/voxels/VoxelWorld.h"
 
@@ -17,6 +17,13 @@ struct VoxelWorld::Meshing {
     VoxelMeshJob job;
     VoxelMeshJob::Result result;
 };
+
+const std::shared_ptr<Engine::Material>& VoxelWorld::Material()
+{
+    if (!material)
+        material = Engine::Material::Create("Korvane/VoxelLit", "M_Voxel (runtime)");
+    return material;
+}
 
 CellRenderer* VoxelWorld::Picture() const { return picture.Get(); }
 CellCollider* VoxelWorld::Solid() const { return solid.Get(); }
@@ -158,7 +165,7 @@ void VoxelWorld::EnsurePicture()
     }
     if (!picture) {
         picture = Object().Add<CellRenderer>();
-        picture->material = FX::KorvaneMaterials::Voxel();
+        picture->material = Material();
         picture->Resize(Dims, voxelSize, ChunkSize);
         picture->SetSolid(&solid->Grid());
     }

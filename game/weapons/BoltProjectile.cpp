@@ -3,14 +3,14 @@
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
+#include "game/blast/IShotReceiver.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/BeamVisual.h"
 #include "game/fx/FxSystem.h"
-#include "game/weapons/NetRules.h"
 #include "game/net/RemotePilot.h"
 #include "game/power/FacilityEmergency.h"
-#include "game/weapons/IShotReceiver.h"
+#include "game/weapons/NetRules.h"
 
 namespace Korvane::Weapons {
 

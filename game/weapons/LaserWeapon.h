@@ -2,13 +2,13 @@
 #include "engine/core/Component.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
+#include "game/blast/MissileProfile.h"
 #include "game/common/Korvane.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/pilot/Arsenal.h"
 #include "game/pilot/IArmament.h"
 #include "game/weapons/BoltProfile.h"
 #include "game/weapons/Magazine.h"
-#include "game/weapons/MissileProfile.h"
 #include "game/weapons/WeaponProfiles.h"
 
 #include <array>

@@ -4,13 +4,13 @@
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
+#include "game/blast/IShotReceiver.h"
 #include "game/common/Sane.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/BeamVisual.h"
 #include "game/fx/FxSystem.h"
-#include "game/weapons/NetRules.h"
 #include "game/net/RemotePilot.h"
-#include "game/weapons/IShotReceiver.h"
+#include "game/weapons/NetRules.h"
 
 namespace Korvane::Weapons {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/audio/Sound.h"
 #include "engine/render/Light.h"
-#include "game/weapons/MissileProfile.h"
+#include "game/blast/MissileProfile.h"
 #include "game/weapons/Projectile.h"
 
 #include <functional>

@@ -1,6 +1,6 @@
 #pragma once
+#include "game/blast/MissileProfile.h"
 #include "game/weapons/BoltProfile.h"
-#include "game/weapons/MissileProfile.h"
 
 namespace Korvane::Weapons {
 
