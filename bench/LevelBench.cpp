@@ -64,9 +64,24 @@ void FillHugeWorld(benchmark::State& state)
     }
 }
 
+/// A blast as large as all of it: whatever asks for that, the game must not stand still.
+void BlowUpHugeWorld(benchmark::State& state)
+{
+    Play play;
+    VoxelWorld& world = SceneObject::Create("Rock").Add<VoxelWorld>();
+    for (auto _ : state) {
+        state.PauseTiming();
+        world.Init({640, 416, 640}, Connectivity::None, true, false, 0.25f, true);
+        world.Fill([](ChunkCells& chunk) { chunk.Box(chunk.min, chunk.end, VoxelType::DarkRock); });
+        state.ResumeTiming();
+        VoxelWorld::CarveAll({80, 50, 80}, 1e6f);
+    }
+}
+
 } // namespace
 
 // Seeds of the median cave and of the largest among a thousand.
 BENCHMARK(EnterCave)->Arg(207)->Arg(926)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
 BENCHMARK(FillHugeWorld)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
+BENCHMARK(BlowUpHugeWorld)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 BENCHMARK(HugeWorld)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);

@@ -223,6 +223,28 @@ void VoxelStore::CopyPage(Int3 page, std::span<uint8_t, PageCells> into) const
             std::memcpy(&into[Within(0, y, z)], cells.first + y * cells.row + z * cells.layer, extent.x);
 }
 
+void VoxelStore::FillInPage(Int3 min, Int3 end, uint8_t value)
+{
+    const Int3 page = min / PageSize;
+    if (IsPaged())
+        if (int32_t& slot = slots[view.PageAt(page)]; slot < 0) {
+            const auto held = static_cast<uint8_t>(~slot);
+            if (held == value)
+                return;
+            if (end - min == PageExtent(page)) {
+                slot = ~static_cast<int32_t>(value);
+                return;
+            }
+            slot = NewBlock(held);
+        }
+    const Reader::Cells cells = view.CellsOf(page);
+    min -= page * PageSize;
+    end -= page * PageSize;
+    for (int z = min.z; z < end.z; ++z)
+        for (int y = min.y; y < end.y; ++y)
+            std::memset(const_cast<uint8_t*>(cells.first) + min.x + y * cells.row + z * cells.layer, value, end.x - min.x);
+}
+
 int VoxelStore::NewBlock(uint8_t fill)
 {
     if (poolBytes < (static_cast<size_t>(used) + 1) * PageCells)

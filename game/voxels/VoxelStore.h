@@ -103,6 +103,8 @@ public:
     void Reserve(int pages);
     void StorePage(Int3 page, std::span<const uint8_t, PageCells> cells);
     void CopyPage(Int3 page, std::span<uint8_t, PageCells> into) const;
+    /// Makes the cells of a box within one page alike; `end` lies outside.
+    void FillInPage(Int3 min, Int3 end, uint8_t value);
     int NewBlock(uint8_t fill);
     void Compact();
     void CopyTo(std::span<uint8_t> into) const;

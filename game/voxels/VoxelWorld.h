@@ -357,6 +357,7 @@ private:
               bool coarseFloor);
     bool IsOuterLayer(Int3 cell) const { return glm::any(glm::equal(cell, Int3{0})) || glm::any(glm::equal(cell, Dims - 1)); }
     void TakeOut(Int3 cell, VoxelType type, Loss& loss);
+    void TakeOutChunk(Int3 first, VoxelType type, Loss& loss);
     void ClearCell(Int3 cell);
     void AfterLoss(const Loss& loss, bool large, Vec3 centre, float reach);
     int* CoreBudget(const CarveRules& rules);

@@ -53,6 +53,13 @@ public:
         return SquaredDistance({(x | 15) - HalfRow, y, z}) > farthest * farthest;
     }
 
+    /// Takes every cell of a chunk that is all of one material.
+    bool HoldsChunk(Int3 first, uint8_t type) const
+    {
+        constexpr float Half = VoxelWorld::ChunkSize / 2 - 0.5f;
+        return Distance(Vec3(first) + Half) + Half * 1.7321f < reach[type];
+    }
+
 private:
     float SquaredDistance(Vec3 cell) const
     {
@@ -163,9 +170,20 @@ int VoxelWorld::Carve(const CarveRules& rules, Vec3 a, Vec3 b, float radius, std
     int* const coreBudget = CoreBudget(rules);
     Loss loss{rules, carved, maxRecord};
 
+    const bool guarded = nearProtected || HasSolidZones() || !sealedCells.empty() || IsBoss();
     const auto skips = [&](int x, int y, int z) {
         uint8_t type;
-        return NothingToCarve(x, y, z) || (voxels.IsUniformRow(x, y, z, type) && hole.MissesRow(x, y, z, type));
+        if (NothingToCarve(x, y, z))
+            return true;
+        if (!voxels.IsUniformRow(x, y, z, type))
+            return false;
+        if (hole.MissesRow(x, y, z, type))
+            return true;
+        const Int3 chunk = Int3{x, y, z} / ChunkSize * ChunkSize;
+        if (guarded || loss.IsRecording() || !voxels.IsUniformAt(x, y, z, type) || !hole.HoldsChunk(chunk, type))
+            return false;
+        TakeOutChunk(chunk, static_cast<VoxelType>(type), loss); // huge blasts would take seconds cell by cell
+        return true;
     };
     box.Each(skips, [&](Int3 cell) {
         const uint8_t byte = voxels.Get(cell.x, cell.y, cell.z);
@@ -221,7 +239,7 @@ void VoxelWorld::RememberHit(Vec3 a, Vec3 b, float radius)
 
 void VoxelWorld::TakeOut(Int3 cell, VoxelType type, Loss& loss)
 {
-    if (loss.carved && static_cast<int>(loss.carved->size()) < loss.maxRecord)
+    if (loss.IsRecording())
         loss.carved->push_back({VoxelCenterWorld(cell), type, voxelSize, ShadeAt(cell, type)});
     if (type == VoxelType::RobotCore)
         currentCoreCount = std::max(currentCoreCount - 1, 0);
@@ -230,6 +248,21 @@ void VoxelWorld::TakeOut(Int3 cell, VoxelType type, Loss& loss)
     loss.lampGone |= VoxelLightVolume::IsGiEmitter(type);
     ++loss.cells;
     ClearCell(cell);
+}
+
+/// All of it, which is of one material and nothing guards.
+void VoxelWorld::TakeOutChunk(Int3 first, VoxelType type, Loss& loss)
+{
+    const int crust = outsideSolid ? 1 : 0; // the outermost cells stay
+    const Int3 from = glm::max(first, Int3{crust}), end = glm::min(first + ChunkSize, Dims - crust), size = end - from;
+    if (type == VoxelType::Conduit)
+        loss.cable.Cut(VoxelCenterWorld(first));
+    loss.lampGone |= VoxelLightVolume::IsGiEmitter(type);
+    loss.cells += size.x * size.y * size.z;
+    voxels.FillInPage(from, end, 0);
+    heat.FillInPage(from, end, 0);
+    MarkDirty(first, true); // with its neighbours on all sides
+    MarkDirty(first + (ChunkSize - 1), true);
 }
 
 void VoxelWorld::ClearCell(Int3 cell)

@@ -10,6 +10,7 @@ struct VoxelWorld::Loss {
     std::vector<CarvedVoxel>* carved = nullptr; ///< the caller's list, or none
     int maxRecord = 0;
     int cells = 0;
+    bool IsRecording() const { return carved && static_cast<int>(carved->size()) < maxRecord; }
     bool lampGone = false; ///< one of them lit its surroundings
     SeveredCable cable;
 };
