@@ -44,6 +44,7 @@ int Play(const Korvane::CommandLine& line)
     }
     if (!tool)
         EffectRandom().Seed(std::random_device{}()); // no two evenings begin with the same planet
+    Korvane::Levels::WantedSeed = line.seed;
     Scenes::Load(line.scene);
 
     int code = 0;

@@ -59,6 +59,8 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
             line.after = std::max(0.0f, number());
         else if (option == "-keys")
             line.keys = next();
+        else if (option == "-seed")
+            line.seed = static_cast<int>(std::clamp(number(), 1.0f, 16777215.0f)); // as far as a float counts exactly
         else if (option == "-fullscreen")
             line.fullscreen = true;
         else if (option == "-frametimes")

@@ -32,7 +32,9 @@ void Place(const Level& level)
     SceneObject& player = (FliesFreely() ? PlaceFreeCamera : PlaceCraft)(level.start, NoTurn, level.openSky);
     if (auto* weapon = player.GetInChildren<Weapons::LaserWeapon>(); weapon && level.layout == Layout::BlastSandbox)
         weapon->Object().Add<Sandbox::SandboxHud>();
-    SceneObject::Create("Level").Add<Sandbox::SandboxBootstrap>().layout = level.layout;
+    auto& bootstrap = SceneObject::Create("Level").Add<Sandbox::SandboxBootstrap>();
+    bootstrap.layout = level.layout;
+    bootstrap.seed = WantedSeed.value_or(bootstrap.seed);
 }
 
 /// Shown while a level is built.

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 
 namespace Korvane::Levels {
 
@@ -7,5 +8,7 @@ void RegisterScenes();
 
 /// The scene a fresh start opens.
 inline constexpr const char* FirstScene = "BlastSandbox";
+/// For those who build the game: levels are entered with this seed in place of their own.
+inline std::optional<int> WantedSeed;
 
 } // namespace Korvane::Levels
