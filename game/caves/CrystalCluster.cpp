@@ -13,11 +13,6 @@ namespace Korvane::Sandbox {
 
 using Voxels::VoxelType;
 
-bool CrystalCluster::IsCrystal(VoxelType t)
-{
-    return t == VoxelType::CrystalCyan || t == VoxelType::CrystalViolet || t == VoxelType::CrystalAmber;
-}
-
 void CrystalCluster::Started()
 {
     world = Object().Get<Voxels::VoxelWorld>();

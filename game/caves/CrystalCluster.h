@@ -10,7 +10,7 @@ public:
     float shatterBelow = 0.93f; ///< share of its cells
     int maxShards = 70;
 
-    static bool IsCrystal(Voxels::VoxelType t);
+    static bool IsCrystal(Voxels::VoxelType t) { return Voxels::VoxelPalette::IsCrystal(t); }
     void Shatter();
 
 protected:

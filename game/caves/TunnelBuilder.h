@@ -51,7 +51,8 @@ struct CaveLayout {
     bool hasVault = false, hasShortcut = false;
     Vec3 vaultCenter{0}, vaultWallFrom{0}, shortcutFrom{0}, shortcutTo{0};
 
-    Int3 dims{0}; ///< of the rock, in cells
+    Int3 dims{0};                           ///< of the rock, in cells
+    std::vector<Voxels::VoxelType> leading; ///< of each cavern the crystal whose colour it has
     std::vector<Vec3> drones, crystals, stalactites;
     std::vector<Vec3> keepClear; ///< nothing is put close to these
     Vec3 reactor{0}, portal{0};

@@ -104,6 +104,27 @@ void TunnelFillJob::Execute(int chunk, std::span<uint8_t, 4096> cells) const
 }
 
 namespace TunnelBuilder {
+namespace {
+
+/// What closes a squeeze came down lately: it glows through its cracks, so that it doesn't look like the end of the way.
+void LeaveEmbers(Voxels::VoxelWorld& rock, const CaveLayout& L)
+{
+    constexpr float Reach = 4.2f; // metres: its whole cylinder
+    constexpr float Width = 0.16f;
+    const Int3 from = glm::max(rock.WorldToVoxel(L.rubbleCenter - Reach), Int3{0}),
+               end = glm::min(rock.WorldToVoxel(L.rubbleCenter + Reach), rock.Dims);
+    for (int z = from.z; z < end.z; ++z)
+        for (int y = from.y; y < end.y; ++y)
+            for (int x = from.x; x < end.x; ++x) {
+                const Vec3 place = rock.VoxelCenterWorld({x, y, z});
+                const float along = std::abs(glm::dot(place - L.rubbleCenter, L.rubbleAxis));
+                const float crack = 1 - std::abs(Noise::Simplex(place * 0.7f)) / Width;
+                if (along < 1.2f && crack > 0 && rock.Get(x, y, z) != VoxelType::Air)
+                    rock.LeaveEmber({x, y, z}, 0.35f + 0.3f * crack);
+            }
+}
+
+} // namespace
 
 Voxels::VoxelWorld& BuildRock(SceneObject& root, CaveLayout& L)
 {
@@ -135,6 +156,7 @@ Voxels::VoxelWorld& BuildRock(SceneObject& root, CaveLayout& L)
                   [&](int i) { job.Execute(begin + i, std::span<uint8_t, 4096>(&pages[static_cast<size_t>(i) * 4096], 4096)); });
         world.SetPages(begin, count, pages, 0);
     }
+    LeaveEmbers(world, L);
     world.MarkAllDirty();
     world.RebuildDirtyNow();
     return world;

@@ -23,12 +23,12 @@ constexpr float HullRadius = 0.45f, Mass = 3;
 /// would burn out a wall at two metres and leave the hall dark. A little aside, it also tells the faces of a rock apart.
 Light& AddHeadlight(SceneObject& cockpit)
 {
-    constexpr Vec3 Place{0.4f, 0.7f, -5.5f}, MeetsTheCrosshair{0, 0, 14};
+    constexpr Vec3 Place{0.9f, 1.5f, -12}, MeetsTheCrosshair{0, 0, 14};
     SceneObject& lamp = SceneObject::Create("Headlight", cockpit);
     lamp.Pose().SetLocalPose(Place, LookRotation(MeetsTheCrosshair - Place));
     auto& light = lamp.Add<SpotLight>();
     light.color = {1, 0.94f, 0.84f, 1};
-    light.intensity = 52;
+    light.intensity = 85;
     light.range = 70; // so far that walls between lamp and eye don't matter
     light.innerAngle = 0;
     light.outerAngle = 60;

@@ -33,6 +33,7 @@ Vec3 Spill(VoxelType type, Vec3 emission)
     case VoxelType::ServerWall:
     case VoxelType::RootWhite:
     case VoxelType::HazardLit: return Zero;
+    case VoxelType::GlowingOre: return emission * 0.3f; // flecks all over the rock: more, and every cave turned their teal
     case VoxelType::SpireWindows: return {0.34f, 0.17f, 0.05f};
     default: return Largest(emission) < WeakestEmission ? Zero : emission * 1.15f;
     }

@@ -64,11 +64,13 @@ float VoxelMeshJob::RoomEmission(VoxelType type, bool glowing) const
 
 uint32_t VoxelMeshJob::Encoded(VoxelType type, const VoxelPaletteEntry& entry, bool graded) const
 {
-    constexpr uint32_t Glowing = 16, Glitching = 32, InRoom = 64, Purple = 128;
+    constexpr uint32_t Crystal = 8, Glowing = 16, Glitching = 32, InRoom = 64, Purple = 128;
     const bool purple = VoxelPalette::IsUlmecPurple(type);
     auto code = static_cast<uint32_t>(entry.pattern);
     if (IsGlowing(entry))
         code += tech && !purple ? Glowing + Glitching : Glowing;
+    if (VoxelPalette::IsCrystal(type))
+        code += Crystal;
     return code + (graded ? InRoom : 0) + (purple ? Purple : 0);
 }
 

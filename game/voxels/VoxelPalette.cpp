@@ -27,7 +27,7 @@ constexpr Material Materials[] = {
     {RobotCore,       0.62f, 0.12f, 1,           0.8f,  4.6f, 0.38f, 8.2f,    0,     0.8f},
     {Thruster,        0.2f, 0.3f, 0.4f,          0.7f,  0.22f, 1.35f, 5.4f,   0.5f,  1.2f},
     {CrystalCyan,     0.1f, 0.52f, 0.64f,        0.9f,  0.08f, 1.28f, 1.68f,  0,     0.6f},
-    {CrystalViolet,   0.08f, 0.54f, 0.32f,       0.9f,  0.08f, 1.52f, 0.68f,  0,     0.6f},
+    {CrystalViolet,   0.38f, 0.12f, 0.66f,       0.9f,  0.74f, 0.16f, 1.6f,   0,     0.6f},
     {CrystalAmber,    0.68f, 0.34f, 0.06f,       0.9f,  1.62f, 0.58f, 0.07f,  0,     0.6f},
     {Concrete,        0.3f, 0.3f, 0.31f,         0.18f, 0, 0, 0,              0,     1.1f},
     {PanelLight,      0.58f, 0.6f, 0.63f,        0.5f,  0, 0, 0,              0.3f,  0.72f},
@@ -173,6 +173,8 @@ float BackupSpill(VoxelType t)
 }
 
 bool IsUlmecPurple(VoxelType t) { return t == RobotCore || t == SpawnerRed; }
+
+bool IsCrystal(VoxelType t) { return t == CrystalCyan || t == CrystalViolet || t == CrystalAmber; }
 
 bool BreaksInSolidZone(VoxelType t)
 {

@@ -48,6 +48,7 @@ VoxelPaletteEntry GetBackup(VoxelType t);
 float BackupScale(VoxelType t);
 float BackupSpill(VoxelType t);
 bool IsUlmecPurple(VoxelType t);
+bool IsCrystal(VoxelType t);
 bool BreaksInSolidZone(VoxelType t);
 /// All entries, for jobs to read.
 std::vector<VoxelPaletteEntry> CreateNative(bool backupPower);

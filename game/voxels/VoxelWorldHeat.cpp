@@ -24,6 +24,12 @@ void VoxelWorld::MarkHot(Int3 cell)
     chunk.hot = true;
 }
 
+void VoxelWorld::LeaveEmber(Int3 cell, float level)
+{
+    heat.Set(cell, static_cast<uint8_t>(Round(Clamp01(level) * Molten) << 1));
+    FlagChunk(cell / ChunkSize, false);
+}
+
 /// Gives a cell its heat level. It is black from then on, unless it stays clean.
 void VoxelWorld::Warm(Int3 cell, int level, bool clean)
 {

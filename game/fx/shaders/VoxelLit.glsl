@@ -68,7 +68,9 @@ vec4 Fragment()
     uint code = CellCode();
     s.color *= _BaseColor.rgb;
     s.glow = CellEmission();
-    if ((code & GlowFlag) != 0u)
+    if ((code & CrystalFlag) != 0u)
+        Crystal(s);
+    else if ((code & GlowFlag) != 0u)
         Glow(s, Dice(grain));
     else
         s.glow = Molten(s, s.glow);

@@ -8,7 +8,7 @@ struct VoxelSurface {
 };
 
 // The surface code: a pattern's number, and these.
-const uint GlowFlag = 16u, GlitchFlag = 32u, RoomFlag = 64u, EnemyFlag = 128u;
+const uint CrystalFlag = 8u, GlowFlag = 16u, GlitchFlag = 32u, RoomFlag = 64u, EnemyFlag = 128u;
 
 uint Hash(ivec3 cell)
 {
@@ -48,7 +48,7 @@ void Wear(inout VoxelSurface s, uint grain, float jitter, float weathering)
 /// How near a point of the cell's face lies to its edge, 1 on it.
 float AtEdge(VoxelSurface s)
 {
-    vec3 fromMiddle = abs(s.inCell - 0.5) * (2.0 - 2.0 * abs(s.normal));
+    vec3 fromMiddle = abs(s.inCell * 2.0 - 1.0);
     return max(fromMiddle.x, max(fromMiddle.y, fromMiddle.z));
 }
 
@@ -60,6 +60,20 @@ void Glow(inout VoxelSurface s, vec4 dice)
     s.glow -= weakest * 0.75 * (1.0 - weakest / strongest);
     s.glow *= (0.78 + 0.4 * dice.x) * (1.0 - 0.55 * smoothstep(0.72, 1.0, AtEdge(s)));
     s.color *= 0.4;
+}
+
+/// Crystals grow upward as bundles of prisms: dark bodies, each with a light of its own that gathers toward the tip, and
+/// bright edges between them.
+void Crystal(inout VoxelSurface s)
+{
+    const float EdgesSeenWithin = 30.0; // metres
+    vec4 prism = Dice(Hash(ivec3(s.cell.x, 0, s.cell.z)));
+    vec2 fromMiddle = abs(s.inCell.xz * 2.0 - 1.0);
+    float edge = smoothstep(0.72, 0.96, max(fromMiddle.x, fromMiddle.y));
+    edge = mix(0.2, edge, clamp(1.5 - distance(Place, Eye.xyz) / EdgesSeenWithin, 0.0, 1.0));
+    float body = 0.1 + 0.3 * prism.x * prism.x + 0.05 * clamp((float(s.cell.y) + s.inCell.y) * 0.5, 0.0, 5.0);
+    s.glow *= body + 1.1 * edge;
+    s.normal = normalize(s.normal + (prism.yzw - 0.5) * vec3(0.7, 0.3, 0.7));
 }
 
 /// A soft spot of light about a point of the cell's face.
