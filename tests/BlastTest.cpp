@@ -1,6 +1,7 @@
 #include "game/blast/Blast.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/LooseBody.h"
+#include "engine/physics/SweptBody.h"
 #include "engine/render/Camera.h"
 #include "game/blast/ComputerCraterSparks.h"
 #include "game/weapons/WeaponProfiles.h"
@@ -127,6 +128,25 @@ TEST(Blast, ThrowsEveryLooseBodyOnceAndHeavyOnesLess)
     EXPECT_NEAR(glm::length(many->Velocity()), speed, 0.2f);
     EXPECT_NEAR(glm::length(heavy->Velocity()), speed / 2, 0.2f);
     EXPECT_EQ(out->Velocity(), Zero);
+}
+
+TEST(Blast, OwnBoltsAtAWallAheadDontThrowTheCraft)
+{
+    Play play;
+    const auto thrown = [&](int layer) {
+        SceneObject& object = SceneObject::Create("Body");
+        object.SetLayer(layer);
+        auto& body = object.Add<SweptBody>();
+        body.mass = 3;
+        Blast::PlasmaHit({0, 0, 2}, Back, 1.1f, 0, 1);
+        const float speed = glm::length(body.Velocity());
+        object.DestroyNow();
+        return speed;
+    };
+    EXPECT_GT(thrown(KorvaneLayers::Fragment), 3);
+    const float craft = thrown(KorvaneLayers::Player);
+    EXPECT_GT(craft, 0.1f);
+    EXPECT_LT(craft, 0.5f);
 }
 
 TEST(Blast, AMegaMissileBreaksDronesInClearView)

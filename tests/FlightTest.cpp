@@ -248,6 +248,32 @@ TEST_F(Flight, NoThrustGetsThroughAWall)
     }
 }
 
+/// A knock of the hull reaches the eye softened, within the hull, and wears off; thrust reaches it at once.
+TEST_F(Flight, TheEyeIsSparedTheHullsKnocks)
+{
+    MakeCells(SceneObject::Create("Wall"), {64, 64, 4}, 0.25f, [](Int3) { return true; }).Pose().SetPosition({-8, -8, 12});
+    const Transform& eye = flight.cockpit->Pose();
+    flight.bobAmplitude = 0;
+    Input::Press(Key::W, true);
+    float hardest = 0, farthest = 0, speed = 0, before = eye.Position().z;
+    for (int frame = 0; frame < 128; ++frame) {
+        play.Frame();
+        const float moved = (eye.Position().z - before) * 64;
+        before = eye.Position().z;
+        hardest = std::max(hardest, speed - moved);
+        speed = moved;
+        const float strays = glm::distance(eye.Position(), craft.Pose().Position());
+        farthest = std::max(farthest, strays);
+        if (frame == 16) {
+            EXPECT_LT(strays, 1e-3f);
+        }
+    }
+    EXPECT_LT(hardest, 15); // the hull stops from 20 metres a second
+    EXPECT_GT(farthest, 0.05f);
+    EXPECT_LT(farthest, 0.2f);
+    EXPECT_LT(glm::distance(eye.Position(), craft.Pose().Position()), 0.01f);
+}
+
 TEST_F(Flight, TheClickThatCapturesTheMouseFiresNothing)
 {
     auto& weapon = *craft.GetInChildren<Korvane::Weapons::LaserWeapon>();

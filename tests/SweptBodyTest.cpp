@@ -23,6 +23,7 @@ SweptBody& MakeCraft(Vec3 position, Vec3 velocity = Zero)
     object.Pose().SetPosition(position);
     SweptBody& craft = object.Add<SweptBody>();
     craft.mass = 3;
+    craft.glides = true;
     craft.gravity = false;
     craft.spinDamping = 0;
     craft.SetVelocity(velocity);
@@ -126,6 +127,33 @@ TEST(SweptBody, GlidesAlongAnEdgeWithoutAJumpOrAHalt)
         PhysicsWorld::The().Step(Time::FixedStep);
         ASSERT_LT(glm::distance(craft.Position(), start + velocity * Time::FixedStep), 0.001f) << i;
     }
+}
+
+/// Full thrust at 45° into a wall of steps takes it along nearly as fast as along a flat one; straight on, it hardly creeps.
+TEST(SweptBody, GlidesAlongStepsAsAlongTheSlopeTheyMakeUp)
+{
+    for (const float slope : {0.0f, 10.0f, 25.0f, 45.0f})
+        for (const float into : {45.0f, 90.0f}) {
+            SCOPED_TRACE(fmt::format("a wall of {}°, met at {}°", slope, into));
+            Play play;
+            const float rise = std::tan(glm::radians(slope));
+            MakeCells(SceneObject::Create("Wall"), {224, 16, 160}, 0.25f,
+                      [&](Int3 c) { return static_cast<float>(c.x) > 60 + static_cast<float>(c.z) * rise; });
+            SweptBody& craft = MakeCraft({14 + 4 * rise, 2, 4});
+            const Vec3 way = AngleAxis(slope + into, Up) * Forward;
+            Vec3 before;
+            for (int step = 0; step < 128; ++step) {
+                if (step == 64)
+                    before = craft.Position();
+                craft.SetVelocity(craft.Velocity() * 0.94f + way * 1.32f); // settles at 22 m/s
+                PhysicsWorld::The().Step(Time::FixedStep);
+            }
+            const float speed = glm::distance(before, craft.Position());
+            if (into < 90)
+                EXPECT_GT(speed, 0.9f * 15.5f);
+            else
+                EXPECT_LT(speed, 1);
+        }
 }
 
 TEST(SweptBody, StaysOutOfRoughRockWhileItIsCarved)

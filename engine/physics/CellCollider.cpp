@@ -82,6 +82,31 @@ float CellCollider::WayOut(Vec3 centre, float radius, Vec3& direction) const
     return depth * place.unit;
 }
 
+/// Away from the middle of the solid cells in a ball. It lies about a cell's centre, so that a flat wall has no slope.
+Vec3 CellCollider::Slope(Vec3 centre, float reach) const
+{
+    constexpr int Most = 7; // a row of the ball fits into two chunks
+    const Int3 middle = Floor(place.PointIn(centre));
+    const float radius = std::min(reach / place.unit, Most + 0.5f);
+    const int rows = static_cast<int>(radius);
+    Int3 sum{0};
+    for (int z = -rows; z <= rows; ++z)
+        for (int y = -rows; y <= rows; ++y) {
+            const float left = radius * radius - static_cast<float>(y * y + z * z);
+            if (left < 0)
+                continue;
+            const int half = static_cast<int>(std::sqrt(left)), first = middle.x - half, chunk = first >> 4;
+            const uint32_t two = grid.Row(chunk, middle.y + y, middle.z + z) |
+                                 static_cast<uint32_t>(grid.Row(chunk + 1, middle.y + y, middle.z + z)) << 16;
+            uint32_t solid = two >> (first & 15) & ((2u << 2 * half) - 1);
+            const int count = std::popcount(solid);
+            sum += Int3{-half * count, y * count, z * count};
+            for (; solid; solid &= solid - 1)
+                sum.x += std::countr_zero(solid);
+        }
+    return place.turn * -Normalised(Vec3{sum});
+}
+
 int CellCollider::PartAt(Vec3 point) const
 {
     const Int3 chunk = glm::clamp(Floor(place.PointIn(point)) >> 4, Int3{0}, grid.Chunks() - 1);

@@ -20,6 +20,7 @@ public:
     bool Sweep(Vec3 centre, float radius, Vec3 motion, bool overlapsToo, Touch& touch) const override;
     bool Overlaps(Vec3 centre, float radius) const override;
     float WayOut(Vec3 centre, float radius, Vec3& direction) const override;
+    Vec3 Slope(Vec3 centre, float reach) const override;
     void Hold(const BallFlight& piece, std::vector<BallContact>& contacts) const override;
     void Describe(PieceBuilder& piece) const override;
     int PartAt(Vec3 point) const override;

@@ -55,6 +55,9 @@ public:
     virtual bool Overlaps(Vec3 centre, float radius) const;
     /// The shortest way out of the shape for a sphere that overlaps it; 0 if it doesn't.
     virtual float WayOut(Vec3 centre, float radius, Vec3& direction) const = 0;
+    /// Which way leads out of it there, when its roughness counts as the slope that it makes up within `reach`. Zero for
+    /// shapes that are smooth.
+    virtual Vec3 Slope(Vec3 centre, float reach) const { return Vec3{0}; }
     /// Where the balls of a loose piece touch it, or will in this step.
     virtual void Hold(const BallFlight& piece, std::vector<BallContact>& contacts) const;
     /// Tells what a loose piece gains by this shape: balls over its surface, and mass.

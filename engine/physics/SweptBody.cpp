@@ -6,9 +6,10 @@
 namespace Engine {
 namespace {
 
-constexpr float BounceFrom = 1;      ///< metres a second; slower touches don't bounce, or it would never lie still
-constexpr int Pushes = 4, Turns = 5; ///< rounds a step; what is left over waits for the next one
-constexpr float LongestPush = 0.5f;  ///< metres a round: out of deep rock it takes several steps
+constexpr float BounceFrom = 1;        ///< metres a second; slower touches don't bounce, or it would never lie still
+constexpr int Pushes = 4, Turns = 5;   ///< rounds a step; what is left over waits for the next one
+constexpr float CourseSeconds = 0.12f; ///< how far back it looks to see whether it gets on
+constexpr float LongestPush = 0.5f;    ///< metres a round: out of deep rock it takes several steps
 
 /// The part of a velocity that leads into none of the walls: along one, along the crease of two, or nowhere.
 Vec3 Along(const Vec3* walls, int count, Vec3 velocity)
@@ -42,6 +43,8 @@ void SweptBody::Step(float seconds)
         return;
     for (int i = 0; i < Pushes && PushOut(); ++i) {}
     Vec3 walls[Turns];
+    const Vec3 wanted = velocity, start = now.position;
+    const Collider* wall = nullptr;
     float left = seconds;
     for (int i = 0; i < Turns && left > 0; ++i) {
         Collider::Touch touch;
@@ -51,12 +54,35 @@ void SweptBody::Step(float seconds)
         left *= 1 - touch.at;
         Meet(*met, touch.normal);
         walls[i] = touch.normal;
-        if (!met->Body())
+        if (!met->Body()) {
             velocity = Along(walls, i + 1, velocity);
+            wall = met;
+        }
+    }
+    if (glides) {
+        course += ((now.position - start) / seconds - course) * std::min(seconds / CourseSeconds, 1.0f);
+        if (wall)
+            Glide(*wall, wanted);
     }
     if (spin != Zero)
         now.rotation = glm::normalize(glm::angleAxis(glm::length(spin) * seconds, Normalised(spin)) * now.rotation);
     FeelTriggers();
+}
+
+/// After a step that a wall cut short: it keeps the speed that a smooth wall in that wall's place would leave it. It only
+/// looks forward to the next step, which stops at the cells themselves.
+void SweptBody::Glide(const Collider& along, Vec3 wanted)
+{
+    constexpr float Reach = 0.65f;             // metres around it that make up the slope
+    constexpr float Start = 0.3f, Gain = 2.5f; // what holds it fast must not store up speed
+    const Vec3 slope = along.Slope(now.position, radius + Reach);
+    const float into = glm::dot(wanted, slope);
+    if (into >= 0)
+        return;
+    const Vec3 slides = wanted - slope * into;
+    const float speed = std::min(glm::length(slides), Start + Gain * glm::length(course));
+    if (speed > glm::length(velocity))
+        velocity = Normalised(slides) * speed;
 }
 
 /// Leaves what it overlaps. Moving things push first, but never through a wall.

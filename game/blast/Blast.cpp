@@ -20,6 +20,7 @@ namespace Korvane::Weapons {
 using FX::FxSystem;
 using Voxels::CarveScope;
 using Voxels::VoxelWorld;
+using ShotKind = VoxelWorld::ShotKind;
 
 // ---- How much of it the eye will see --------------------------------------------------------------------------------
 
@@ -97,6 +98,9 @@ void Blast::Impulse(Vec3 point, float radius, float power)
 void Blast::Push(MovingBody& body, Vec3 point, float radius, float power)
 {
     constexpr float Upward = 0.35f, FullMass = 3; // heavier bodies give way less
+    constexpr float OwnBolts = 0.1f;              // six a second hit the wall ahead: the pilot feels them, but they don't steer
+    if (VoxelWorld::shot == ShotKind::Plasma && body.Object().Layer() == KorvaneLayers::Player)
+        power *= OwnBolts;
     body.Blow(point, radius, power / std::sqrt(std::max(body.mass / FullMass, 1.0f)), Upward);
 }
 

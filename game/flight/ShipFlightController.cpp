@@ -27,6 +27,7 @@ void ShipFlightController::Created()
         body->turns = false;
         body->bounce = 0.05f;
         body->friction = 0; // a craft that brushes a wall glides on
+        body->glides = true;
     }
     Object().GetOrAdd<Audio::ShipEngineAudio>();
     // Before the fixed steps of the same frame, so that the view answers the hand at once.
@@ -74,6 +75,7 @@ void ShipFlightController::ResetPose(Vec3 position, Quat rotation)
         body->ResetPose(position, rotation);
         body->SetVelocity(Zero);
     }
+    neck.Reset(position);
     Pose().SetPose(position, rotation);
 }
 
@@ -149,7 +151,10 @@ void ShipFlightController::UpdateCockpit(float seconds)
     const Vec3 place =
         Vec3{std::sin(0.53f * bobPhase) * 0.4f, std::sin(bobPhase), 0} * bob + Vec3{jitter.x, jitter.y, 0} * tremble;
     const Quat lean = AngleAxis(bank + jitter.z * shake * 1.2f, Forward);
-    cockpit->Pose().SetLocalPose(place, glm::conjugate(Pose().Rotation()) * View() * lean);
+    if (const SweptBody* body = Body())
+        neck.Arrive(body->Position());
+    const Vec3 late = Pose().DirectionToLocal(neck.Lean(Time::StepShare()));
+    cockpit->Pose().SetLocalPose(place + late, glm::conjugate(Pose().Rotation()) * View() * lean);
 }
 
 /// Where the pilot looks in this frame. What keys and sticks turn is shown between the last two physics steps, like all

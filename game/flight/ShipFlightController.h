@@ -4,6 +4,7 @@
 #include "engine/render/Light.h"
 #include "game/audio/ShipEngineAudio.h"
 #include "game/common/Korvane.h"
+#include "game/flight/SoftNeck.h"
 
 namespace Korvane::Flight {
 
@@ -84,6 +85,7 @@ private:
     bool IdleAutoLevelDue(float rollInput, float seconds);
     float LevelStrength() const;
 
+    SoftNeck neck;
     Vec3 thrustInput{0};
     bool boosting = false, padBoost = false;
     Quat orientation{1, 0, 0, 0};

@@ -69,6 +69,8 @@ void ShipFlightController::Push(float seconds)
         return;
     const Vec3 settlesAt = orientation * thrustInput * topSpeed * (boosting ? afterburner : 1.0f);
     body->SetVelocity(model == FlightModel::SimpleFreeFly ? settlesAt : Driven(body->Velocity(), settlesAt, drag, seconds));
+    neck.Arrive(body->Position());
+    neck.SetOut(body->Velocity(), seconds);
 }
 
 void ShipFlightController::Turn(const Steering& steering, float seconds)
