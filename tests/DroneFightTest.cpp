@@ -1,9 +1,12 @@
+#include "engine/core/Random.h"
 #include "engine/core/Time.h"
 #include "engine/physics/LooseBody.h"
 #include "engine/physics/SweptBody.h"
 #include "game/enemies/EnemyBolt.h"
+#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "tests/Play.h"
+#include "tests/TestHall.h"
 #include "tests/VoxelScene.h"
 
 #include <gtest/gtest.h>
@@ -12,6 +15,7 @@ using namespace Engine;
 using namespace Korvane::Gameplay;
 using State = VoxelDroneAI::State;
 using Style = VoxelDroneAI::CombatStyle;
+using Korvane::Voxels::VoxelType, Korvane::Voxels::VoxelWorld;
 
 namespace {
 
@@ -25,7 +29,10 @@ protected:
         craft.SetLayer(Korvane::KorvaneLayers::Player);
         craft.Add<SweptBody>().gravity = false;
         craft.Pose().SetPose({0, 0, 30}, LookRotation(Back));
-        scout.Object().Add<LooseBody>().SetKinematic(true);
+        hull.SetRaw(4, 4, 4, VoxelType::RobotCore);
+        hull.Object().Add<LooseBody>().SetKinematic(true);
+        scout.centerLocal = One;
+        scout.bodyRadius = 1;
         scout.Pose().SetPose(Vec3{1, -1, 1}, LookRotation(Back)); // nose to the pilot
         scout.detectRange = 36, scout.loseRange = 85, scout.fireRange = 46;
         scout.burstInterval = 0.11f, scout.burstCooldown = {0.8f, 1.35f};
@@ -49,7 +56,9 @@ protected:
     Play play;
     SceneObject& craft = SceneObject::Create("Craft");
     PlayerVitals& pilot = craft.Add<PlayerVitals>();
-    VoxelDroneAI& scout = DroneAt(Zero);
+    VoxelWorld& hull =
+        SolidBox(Int3{8}, Korvane::Voxels::Connectivity::Core, VoxelType::RobotArmor, Korvane::KorvaneLayers::Enemy);
+    VoxelDroneAI& scout = hull.Object().Add<VoxelDroneAI>();
     std::vector<float> shots;
     float boltSpeed = 0;
 };
@@ -70,6 +79,39 @@ TEST_F(DroneFight, StrikesAtOnceWhenThePilotLooksAway)
     EXPECT_LE(UntilCombat(), FirstLook + 2 * Step);
 }
 
+TEST_F(DroneFight, AnAmbusherWaitsUntilOneIsCloseOrLooksAway)
+{
+    scout.style = Style::Ambush;
+    scout.detectRange = 64;
+    craft.Pose().SetPosition({0, 0, 40});
+    EXPECT_GE(UntilCombat(), 3);
+    craft.Pose().SetRotation(NoTurn);
+    EXPECT_LT(UntilCombat(), 0.3f);
+    const float sprung = Time::Now();
+    play.Seconds(1);
+    ASSERT_FALSE(shots.empty());
+    EXPECT_NEAR(shots[0] - sprung, 0.55f, 0.06f);
+}
+
+TEST_F(DroneFight, DiesOfItsEyesAndTheRunRemembersIt)
+{
+    auto& run = CampaignRunState::Ensure();
+    run.Active = true;
+    for (const Int3 eye : {Int3{1, 6, 0}, Int3{6, 6, 0}})
+        hull.SetRaw(eye, VoxelType::SpawnerRed);
+    scout.persistenceId = "enemy:Scout";
+    play.Frame();
+    hull.CarveSphere(hull.VoxelCenterWorld({1, 6, 0}), 0.2f);
+    play.Frame();
+    EXPECT_EQ(scout.Current(), State::Combat); // hit: no time to hesitate
+    hull.CarveSphere(hull.VoxelCenterWorld({6, 6, 0}), 0.2f);
+    play.Frame();
+    EXPECT_EQ(scout.Current(), State::Dead);
+    EXPECT_TRUE(run.killedEnemies.contains("enemy:Scout"));
+    scout.NetState(State::Patrol);
+    EXPECT_EQ(scout.Current(), State::Dead);
+}
+
 TEST_F(DroneFight, FiresBurstsOnTheBeat)
 {
     UntilCombat();
@@ -86,4 +128,44 @@ TEST_F(DroneFight, FiresBurstsOnTheBeat)
             EXPECT_TRUE(wait > 1.7f && wait < 2.9f + 2 * Step) << i << ' ' << wait;
     }
     EXPECT_LT(pilot.Shield, 100);
+}
+
+/// Twenty drones of all styles are called from room to room for five minutes.
+TEST(DroneHunt, NeverEndsInAWall)
+{
+    Play play;
+    const TestHall level;
+    std::vector<TestHall::View> places = level.hallViews;
+    places.insert(places.end(), level.roomViews.begin(), level.roomViews.end());
+    SceneObject& craft = SceneObject::Create("Craft");
+    craft.SetLayer(Korvane::KorvaneLayers::Player);
+    craft.Add<SweptBody>().gravity = false;
+    auto& pilot = craft.Add<PlayerVitals>();
+    std::vector<Ref<VoxelDroneAI>> drones;
+    for (int i = 0; i < 20; ++i) {
+        VoxelDroneAI& drone = DroneAt(places[i * places.size() / 20].eye);
+        drone.Object().Add<LooseBody>().SetKinematic(true);
+        drone.style = static_cast<Style>(i % 4);
+        drone.detectRange = 60, drone.loseRange = 110, drone.fireRange = 50, drone.maxSpeed = 11.6f, drone.acceleration = 20;
+        drones.push_back(drone);
+    }
+    Random dice(3);
+    int arrivals = 0;
+    for (int second = 0; second < 300; ++second) {
+        if (second % 6 == 0)
+            craft.Pose().SetPosition(places[dice.Range(0, static_cast<int>(places.size()))].eye);
+        pilot.ResetVitals();
+        for (const auto& drone : drones)
+            if (drone)
+                drone->Alert(craft.Pose().Position(), false);
+        play.Seconds(1);
+        for (const auto& drone : drones)
+            if (drone) {
+                const Vec3 at = drone->Center();
+                ASSERT_TRUE(level.world->ContainsWorldBounds(at)) << second << " s";
+                ASSERT_FALSE(level.world->ContainsSolidAtWorld(at)) << second << " s";
+                arrivals += glm::distance(at, craft.Pose().Position()) < 20;
+            }
+    }
+    EXPECT_GT(arrivals, 300); // and they do get about
 }

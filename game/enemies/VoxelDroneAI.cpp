@@ -202,6 +202,8 @@ VoxelDroneAI::Threat VoxelDroneAI::Perceive(Vec3 c, bool damaged)
 
 void VoxelDroneAI::WatchForAlarm(Vec3 c, const Threat& threat)
 {
+    if (HoldsAmbush())
+        return; // an alarm would give it away, and call it out itself
     const bool patrols = state == State::Patrol;
     if (threat.seen && threat.distance < (patrols ? detectRange : loseRange)) {
         alarmSightTimer += Time::Delta();
@@ -238,7 +240,7 @@ VoxelDroneAI::Course VoxelDroneAI::Decide(Vec3 c, const Threat& threat)
         }
         return SearchCourse(c);
     default:
-        if (style == CombatStyle::Ambush && !ambushSprung && !everAlerted) {
+        if (HoldsAmbush()) {
             LieInWait(threat);
             return HoldCourse(c, threat);
         }

@@ -150,6 +150,7 @@ private:
     Threat Perceive(Vec3 c, bool damaged);
     void WatchForAlarm(Vec3 c, const Threat& threat);
     Course Decide(Vec3 c, const Threat& threat);
+    bool HoldsAmbush() const { return state == State::Patrol && style == CombatStyle::Ambush && !ambushSprung && !everAlerted; }
     void Spot(const Threat& threat);
     void LieInWait(const Threat& threat);
     void Engage(const Threat& threat, bool callHelp);
