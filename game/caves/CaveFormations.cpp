@@ -1,9 +1,8 @@
 #include "game/caves/CaveFormations.h"
 
 #include "engine/core/SceneObject.h"
-#include "engine/render/Light.h"
+#include "game/building/BuildingKit.h"
 #include "game/caves/CrystalCluster.h"
-#include "game/range/SandboxBuilder.h"
 
 #include <algorithm>
 
@@ -13,17 +12,14 @@ using namespace Voxels;
 
 namespace {
 
-constexpr float VoxelSize = SandboxBuilder::VoxelSize, PerMetre = 1 / VoxelSize;
+constexpr float VoxelSize = Building::VoxelSize, PerMetre = 1 / VoxelSize;
 
 VoxelWorld& Place(SceneObject& root, const std::string& name, Vec3 basePoint, Vec3 up, Int3 size, float spin)
 {
-    SceneObject& object = SceneObject::Create(name, root);
+    VoxelWorld& world = Building::NewBody(root, name, basePoint, size, Connectivity::Ground);
     const Quat rotation = FromTo(Up, up) * AngleAxis(spin, Up);
     const Vec3 base = Vec3{static_cast<float>(size.x) * VoxelSize / 2, 2 * VoxelSize, static_cast<float>(size.z) * VoxelSize / 2};
-    object.Pose().SetPose(basePoint - rotation * base, rotation);
-    auto& world = object.Add<VoxelWorld>();
-    world.Init(size, Connectivity::Ground, false, false, VoxelSize);
-    world.ShaderJitter = 1;
+    world.Pose().SetPose(basePoint - rotation * base, rotation);
     return world;
 }
 
@@ -46,20 +42,28 @@ VoxelWorld& Spike(SceneObject& root, const std::string& name, Vec3 basePoint, Ve
     const int width = std::max(Ceil(baseRadius * 2 * PerMetre) + 2, 3), layers = Ceil(length * PerMetre);
     VoxelWorld& world = Place(root, name, basePoint, up, {width, layers + 2, width}, 360 * rng.Value());
     const float bendX = rng.Range(-0.6f, 0.6f), bendZ = rng.Range(-0.6f, 0.6f);
+    struct Layer {
+        Vec2 centre;
+        float radius;
+        VoxelType material;
+    };
+    std::vector<Layer> shape;
     for (int y = 0; y < layers + 2; ++y) {
         const float t = Clamp01((static_cast<float>(y) - 1.5f) / static_cast<float>(layers));
         const float radius = baseRadius * PerMetre * static_cast<float>(std::pow(1.0 - t, 0.85)) + 0.35f;
         const Vec2 centre = Vec2{static_cast<float>(width) / 2} + Vec2{bendX, bendZ} * (1.5f * t * t);
         const bool band = (y + Floor(7 * t)) % 5 == 0 && t > 0.15f;
-        const VoxelType material = glowTip && t > 0.82f ? VoxelType::GlowingOre
-                                   : band               ? VoxelType::Scorched
-                                                        : VoxelType::DarkRock;
-        for (int z = 0; z < width; ++z)
-            for (int x = 0; x < width; ++x)
-                if (glm::length(Vec2(x, z) + 0.5f - centre) <= radius)
-                    world.SetRaw(x, y, z, material);
+        shape.push_back({centre, radius,
+                         glowTip && t > 0.82f ? VoxelType::GlowingOre
+                         : band               ? VoxelType::Scorched
+                                              : VoxelType::DarkRock});
     }
-    SandboxBuilder::Finish(world);
+    world.Fill([&](ChunkCells& chunk) {
+        chunk.Each([&](Int3 cell) {
+            const Layer& layer = shape[cell.y];
+            return glm::length(Vec2(cell.x, cell.z) + 0.5f - layer.centre) <= layer.radius ? layer.material : VoxelType::Air;
+        });
+    });
     return world;
 }
 
@@ -78,20 +82,19 @@ VoxelWorld& Crystals(SceneObject& root, Vec3 basePoint, Vec3 up, VoxelType type,
         crystal.tip = crystal.base + Normalised({tiltX, 1, tiltZ}) * length;
         crystal.radius = 0.6f + 0.65f * rng.Value();
     }
-    for (int z = 0; z < Size; ++z)
-        for (int y = 0; y < Size; ++y)
-            for (int x = 0; x < Size; ++x) {
-                const Vec3 c = Vec3(x, y, z) + 0.5f;
-                if (std::any_of(crystals.begin(), crystals.end(), [&](const Crystal& crystal) { return crystal.Holds(c); }))
-                    world.SetRaw(x, y, z, type);
-                else if (y < 3 && glm::length(Vec2{c.x - 7, c.z - 7}) < 2.4f)
-                    world.SetRaw(x, y, z, VoxelType::DarkRock); // what they grow from
-            }
-    SandboxBuilder::Finish(world);
+    world.Fill([&](ChunkCells& chunk) {
+        chunk.Each([&](Int3 cell) {
+            const Vec3 c = Vec3(cell) + 0.5f;
+            if (std::ranges::any_of(crystals, [&](const Crystal& crystal) { return crystal.Holds(c); }))
+                return type;
+            const bool root = c.y < 3 && glm::length(Vec2{c.x - 7, c.z - 7}) < 2.4f; // the rock they grow from
+            return root ? VoxelType::DarkRock : VoxelType::Air;
+        });
+    });
 
     const Color glow = VoxelPalette::Emission(type);
-    SandboxBuilder::AddLight(world.Object(), "Crystal Light", world.Pose().PointToWorld({1.75f, 1.5f, 1.75f}),
-                             Color(Vec3(glow) / std::max({glow.r, glow.g, glow.b}), 1), 2.2f, 6);
+    Building::AddLight(world.Object(), "Crystal Light", world.Pose().PointToWorld({1.75f, 1.5f, 1.75f}),
+                       Color(Vec3(glow) / std::max({glow.r, glow.g, glow.b}), 1), 2.2f, 6);
     world.Object().Add<CrystalCluster>();
     return world;
 }

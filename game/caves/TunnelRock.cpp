@@ -1,8 +1,7 @@
 #include "game/caves/TunnelFillJob.h"
 
 #include "engine/core/Noise.h"
-#include "engine/core/SceneObject.h"
-#include "engine/jobs/Jobs.h"
+#include "game/building/BuildingKit.h"
 
 #include <algorithm>
 #include <limits>
@@ -79,12 +78,9 @@ VoxelType TunnelFillJob::Sample(Vec3 p, const Near& near) const
     return Noise::Simplex(q * 0.32f + 17.3f) > (rich ? RichOreAbove : OreAbove) ? VoxelType::GlowingOre : VoxelType::DarkRock;
 }
 
-void TunnelFillJob::Execute(int chunk, std::span<uint8_t, 4096> cells) const
+void TunnelFillJob::Execute(Voxels::ChunkCells& chunk) const
 {
-    const Int3 counts = ChunkCounts();
-    const Int3 first = Int3{chunk % counts.x, chunk / counts.x % counts.y, chunk / counts.x / counts.y} * 16;
-    const Int3 end = glm::min(first + 16, dims);
-    const Bounds place{origin + Vec3(first) * voxelSize, origin + Vec3(end) * voxelSize};
+    const Bounds place{origin + Vec3(chunk.min) * voxelSize, origin + Vec3(chunk.end) * voxelSize};
 
     Near near;
     for (int i = 0; i < static_cast<int>(capsules.size()) && near.count < Near::Most; ++i) {
@@ -95,12 +91,7 @@ void TunnelFillJob::Execute(int chunk, std::span<uint8_t, 4096> cells) const
             near.capsules[near.count++] = i;
     }
 
-    std::fill(cells.begin(), cells.end(), uint8_t{0});
-    for (int z = first.z; z < end.z; ++z)
-        for (int y = first.y; y < end.y; ++y)
-            for (int x = first.x; x < end.x; ++x)
-                cells[Voxels::VoxelStore::Within(x, y, z)] =
-                    static_cast<uint8_t>(Sample(origin + (Vec3(x, y, z) + 0.5f) * voxelSize, near));
+    chunk.Each([&](Int3 cell) { return Sample(origin + (Vec3(cell) + 0.5f) * voxelSize, near); });
 }
 
 namespace TunnelBuilder {
@@ -137,27 +128,12 @@ Voxels::VoxelWorld& BuildRock(SceneObject& root, CaveLayout& L)
     const Vec3 origin = glm::floor(all.min / VoxelSize) * VoxelSize;
     L.dims = Int3(glm::ceil((all.max - origin) / VoxelSize));
 
-    SceneObject& object = SceneObject::Create("Terrain (voxel cave)", root);
-    object.Pose().SetPosition(origin);
-    auto& world = object.Add<Voxels::VoxelWorld>();
-    // Most of it is plain rock: in pages it takes a tenth of the memory, and buried ones are never looked at again.
-    world.Init(L.dims, Voxels::Connectivity::None, true, false, VoxelSize, true);
-    world.AmbientOcclusion = world.GreedyMeshing = true;
-    world.ShaderJitter = 1;
-
+    Voxels::VoxelWorld& world = Building::NewTerrain(root, "Terrain (voxel cave)", origin, L.dims);
     CaveRandom rng(L.seed, 3);
     const float x = rng.Range(-500.0f, 500.0f), y = rng.Range(-500.0f, 500.0f), z = rng.Range(-500.0f, 500.0f);
-    const TunnelFillJob job{L.capsules, L.dims, origin, VoxelSize, {x, y, z}};
-    constexpr int Batch = 2048; // chunks filled before they are handed over: 8 MB at a time
-    std::vector<uint8_t> pages(static_cast<size_t>(Batch) * 4096);
-    for (int begin = 0; begin < job.ChunkCount(); begin += Batch) {
-        const int count = std::min(Batch, job.ChunkCount() - begin);
-        Jobs::For(count, 1,
-                  [&](int i) { job.Execute(begin + i, std::span<uint8_t, 4096>(&pages[static_cast<size_t>(i) * 4096], 4096)); });
-        world.SetPages(begin, count, pages, 0);
-    }
+    const TunnelFillJob job{L.capsules, origin, VoxelSize, {x, y, z}};
+    world.Fill([&](Voxels::ChunkCells& chunk) { job.Execute(chunk); });
     LeaveEmbers(world, L);
-    world.MarkAllDirty();
     world.RebuildDirtyNow();
     return world;
 }
