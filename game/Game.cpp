@@ -72,7 +72,7 @@ void Register()
     Hooks::AtLoad(0, Sandbox::TrailBeacon::ResetStatics);
     Hooks::AtLoad(0, Weapons::BoltProjectile::ResetStatics);
     Hooks::AtLoad(0, Weapons::GuidedMissileView::ResetStatics);
-    Gameplay::CampaignRunState::Respawning.Add(Gameplay::EnemyBolt::ClearAll);
+    Gameplay::CampaignRunState::LeavingLevel.Add(Gameplay::EnemyBolt::ClearAll);
     Weapons::Blast::Heard.Add(Gameplay::VoxelDroneAI::HearSound);
     Voxels::VoxelWorld::ThrowCube = FX::VoxelDebrisPool::Throw;
     Voxels::VoxelWorld::ConduitCut.Add(Gameplay::ElectricalArcHazard::Discharge);

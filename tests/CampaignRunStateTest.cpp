@@ -1,5 +1,7 @@
 #include "game/pilot/CampaignRunState.h"
 #include "engine/core/Scenes.h"
+#include "engine/core/Settings.h"
+#include "game/pilot/UpgradePlan.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -37,4 +39,101 @@ TEST(CampaignRunState, ARestartBringsBackTheEnemiesOfItsLevelOnly)
     EXPECT_FALSE(run.killedEnemies.empty()) << "the same sector goes on";
     run.PrepareSector(run.activeSector + 1);
     EXPECT_TRUE(run.killedEnemies.empty());
+}
+
+TEST(CampaignRunState, ThreeSectorsFreeAPlanetAndTheProgressIsStored)
+{
+    Play play;
+    auto& run = CampaignRunState::Ensure();
+    run.StartPlanet(0);
+    run.keycards.insert(Gameplay::KeycardColor::Red);
+    run.FinishSector();
+    EXPECT_EQ(run.LastBanner, "PLANET 01 · SECTOR 01 CLEARED · SECTOR 02 UNLOCKED");
+    EXPECT_TRUE(run.keycards.empty());
+    EXPECT_EQ(Settings::GetInt("Korvane.Campaign.HighestUnlockedSector"), 2);
+    EXPECT_EQ(Settings::GetString("Korvane.Campaign.CompletedSectors"), "1");
+
+    run.PrepareSector(3); // out of order: the planet is free with the third, whichever it is
+    run.FinishSector();
+    EXPECT_FALSE(run.PlanetCleared());
+    EXPECT_EQ(Settings::GetString("Korvane.Campaign.CompletedSectors"), "1,3");
+    run.PrepareSector(2);
+    run.FinishSector();
+    EXPECT_EQ(run.LastBanner, "PLANET 01 LIBERATED · BOARD DROPSHIP FOR PLANET 02");
+
+    run.wrecks.push_back(std::make_shared<Gameplay::WreckRecord>());
+    run.FinishPlanet();
+    EXPECT_EQ(run.GlobalDifficultyTier(), 4);
+    EXPECT_TRUE(run.wrecks.empty());
+    EXPECT_EQ(Settings::GetInt("Korvane.Campaign.CurrentPlanet"), 2) << "a restart must not go back to the planet that was left";
+
+    run.completedPlanets.clear();
+    run.currentPlanet = 1;
+    run.LoadDestructionProgress();
+    EXPECT_EQ(run.currentPlanet, 2);
+    EXPECT_EQ(run.completedPlanets, (InOrder<int>{1}));
+    Settings::SetString("Korvane.Campaign.CompletedPlanets", "2,,x,1 ,3");
+    Settings::SetInt("Korvane.Campaign.DronesLost", 99);
+    run.LoadDestructionProgress();
+    EXPECT_EQ(run.completedPlanets, (InOrder<int>{2, 3}));
+    EXPECT_TRUE(run.OutOfDrones());
+}
+
+TEST(CampaignRunState, AWreckHoldsWhatTheDroneCarriedAndGivesItBackOnce)
+{
+    using Weapons::UpgradeId;
+    Play play;
+    auto& run = CampaignRunState::Ensure();
+    EXPECT_EQ(run.DropWreck("Cave", {}, 3), nullptr) << "nobody flies back for the basic kit";
+    run.arsenal.Add({UpgradeId::Quad, 1});
+    const auto wreck = run.DropWreck("Cave", {{1, 2, 3}}, 7);
+    ASSERT_TRUE(wreck);
+    EXPECT_TRUE(run.arsenal.IsBasic());
+    EXPECT_TRUE(run.Owns({UpgradeId::Quad, 1})) << "it lies near by";
+    EXPECT_EQ(run.WrecksHere("Cave"), 1);
+    EXPECT_EQ(run.WrecksHere("Hive"), 0);
+    EXPECT_TRUE(run.KeepNewestWreck("Cave", {9, 9, 9}));
+    run.FinishSector();
+    EXPECT_EQ(run.wrecks.size(), 1u);
+    EXPECT_EQ(run.RecoverWreck(wreck), 7);
+    EXPECT_TRUE(run.arsenal.Quad);
+    EXPECT_EQ(run.RecoverWreck(wreck), 0);
+}
+
+TEST(CampaignRunState, APlaceYieldsTheSameUntilItIsClaimed)
+{
+    using Weapons::Loot;
+    using Weapons::UpgradeId;
+    Play play;
+    auto& run = CampaignRunState::Ensure();
+    EXPECT_EQ(CampaignRunState::StableHash("abc"), 440917380);
+    const Loot nextPlasma{UpgradeId::Plasma, Loot::NextLevel};
+    EXPECT_EQ(run.RoomLoot("1:1:S:A", true), nextPlasma);
+    EXPECT_TRUE(run.RoomLoot("1:1:S:B", true).IsMissile()) << "one secret of a sector catches up, not all";
+    run.arsenal.PlasmaLevel = 2;
+    const Loot room = run.RoomLoot("1:1:S:C", false);
+    EXPECT_TRUE(room.IsMissile());
+    EXPECT_EQ(run.RoomLoot("1:1:S:C", false), room);
+    run.arsenal.PlasmaLevel = 1; // lost with a drone
+    EXPECT_EQ(run.RoomLoot("1:1:S:C", false), nextPlasma);
+    run.claimed.insert("1:1:S:C");
+    EXPECT_TRUE(run.RoomLoot("1:1:S:C", false).IsNone());
+}
+
+TEST(UpgradePlan, BossesGiveWhatWasMissedThenTheirOwn)
+{
+    using namespace Gameplay::UpgradePlan;
+    using enum Weapons::UpgradeId;
+    Weapons::Arsenal owned;
+    const Has has = [&](Loot loot) { return owned.Has(loot); };
+    EXPECT_EQ(BossReward(has, 1, 0, 0, false), (Loot{Plasma, 2}));
+    EXPECT_EQ(BossReward(has, 1, 1, 0, false), (Loot{Plasma, 2})) << "the first boss's was never taken";
+    owned.PlasmaLevel = 2;
+    EXPECT_EQ(BossReward(has, 1, 0, 0, false), (Loot{Mega, 1}));
+    EXPECT_EQ(BossReward(has, 1, 2, 0, true), (Loot{Rail, 1}));
+    owned.Rail = true;
+    EXPECT_EQ(BossReward(has, 1, 2, 0, false), (Loot{Homing, 4}));
+    EXPECT_TRUE(BossReward(has, 1, 2, 0, true).IsNone());
+    EXPECT_TRUE(BossReward(has, 1, 3, 0, false).IsNone());
+    EXPECT_EQ(BossReward(has, 4, 0, 3, false), (Loot{Cutter, 1})) << "a gun of the planet before is no longer made up for";
 }

@@ -154,4 +154,7 @@ bool Has(std::string_view key)
 }
 void Delete(std::string_view key) { Finish(Prepare("DELETE FROM settings WHERE key = ?1", key), key); }
 
+Together::Together() { sqlite3_exec(store.get(), "BEGIN IMMEDIATE", nullptr, nullptr, nullptr); }
+Together::~Together() { sqlite3_exec(store.get(), "COMMIT", nullptr, nullptr, nullptr); }
+
 } // namespace Engine::Settings

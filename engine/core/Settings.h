@@ -20,4 +20,12 @@ void SetString(std::string_view key, std::string_view value);
 bool Has(std::string_view key);
 void Delete(std::string_view key);
 
+/// What is changed while one is open is stored as a whole or, after a crash, not at all.
+class Together {
+public:
+    Together();
+    ~Together();
+    Together(const Together&) = delete;
+};
+
 } // namespace Engine::Settings

@@ -1,13 +1,13 @@
 #include "game/pilot/CampaignRunState.h"
 
+#include "engine/app/App.h"
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/common/Colors.h"
-#include "game/pilot/IArmament.h"
-#include "game/pilot/PlayerVitals.h"
+#include "game/pilot/ShardCount.h"
 #include "game/voxels/LevelScars.h"
 
 namespace Korvane::Gameplay {
@@ -16,20 +16,26 @@ namespace {
 Ref<CampaignRunState> instance;
 bool hasRolledInitialPlanet = false;
 
-int NewPlanetSeed() { return EffectRandom().Range(1, 2147483647); }
-
 } // namespace
 
 CampaignRunState* CampaignRunState::Instance() { return instance.Get(); }
 
 CampaignRunState& CampaignRunState::Ensure()
 {
-    if (!instance) {
-        SceneObject& object = SceneObject::Create("Campaign Run State");
-        object.KeepAcrossScenes();
-        instance = object.Add<CampaignRunState>();
-    }
+    if (!instance)
+        SceneObject::Create("Campaign Run State").Add<CampaignRunState>();
     return *instance;
+}
+
+void CampaignRunState::Created()
+{
+    if (instance && instance != this)
+        return Object().Destroy();
+    instance = this;
+    Object().KeepAcrossScenes();
+    LoadDestructionProgress();
+    if (!App::IsHeadless())
+        EnsureInitialGeneratedPlanet();
 }
 
 void CampaignRunState::ResetStatics()
@@ -38,22 +44,43 @@ void CampaignRunState::ResetStatics()
     hasRolledInitialPlanet = false;
 }
 
+// ---- Planets and sectors --------------------------------------------------------------------------------------------
+
+int CampaignRunState::NewPlanetSeed() { return EffectRandom().Range(1, 2147483647); }
+
+int CampaignRunState::RunSeed()
+{
+    if (runSeed == 0)
+        runSeed = NewPlanetSeed();
+    return runSeed;
+}
+
 int CampaignRunState::PlayingSector()
 {
     return instance && instance->Active ? std::clamp(instance->activeSector, 1, SectorsPerPlanet) : 1;
 }
 
-std::string CampaignRunState::PlanetTag() const { return fmt::format("X-{:03}", generatedPlanet % 1000); }
+int CampaignRunState::GlobalDifficultyTier() const
+{
+    return std::clamp(activeSector + SectorsPerPlanet * (currentPlanet - 1), 1, SectorsPerPlanet * TotalPlanets);
+}
 
-// ---- Planets and sectors --------------------------------------------------------------------------------------------
+std::string CampaignRunState::PlanetTag() const { return fmt::format("X-{:03}", generatedPlanet % 1000); }
+std::string CampaignRunState::SectorKey() const { return fmt::format("{}:{}:", currentPlanet, activeSector); }
 
 void CampaignRunState::EnsureInitialGeneratedPlanet()
 {
     if (std::exchange(hasRolledInitialPlanet, true) || Generated())
         return;
     generatedPlanet = NewPlanetSeed();
-    activeSector = 1;
+    highestUnlockedSector = activeSector = 1;
     completedSectors.clear();
+}
+
+void CampaignRunState::StartPlanet(int planetSeed)
+{
+    ResetAll();
+    generatedPlanet = planetSeed;
 }
 
 void CampaignRunState::PrepareSector(int sector)
@@ -67,10 +94,85 @@ void CampaignRunState::PrepareSector(int sector)
 
 void CampaignRunState::ClearSectorTransientState()
 {
-    sceneSeeds.clear();
-    killedEnemies.clear();
-    destroyedSpawners.clear();
-    defeatedBosses.clear();
+    static_cast<SectorMemory&>(*this) = {};
+    ShardCount::Reset();
+    LevelScars::Forget();
+}
+
+void CampaignRunState::FinishSector()
+{
+    std::erase_if(wrecks, [&](const auto& wreck) { return IsHere(*wreck) && !wreck->keep; });
+    std::erase_if(pendingLoot, [&](const auto& loot) { return IsHere(*loot); });
+    std::erase_if(sparks, [&](const auto& spark) { return IsHere(*spark); });
+    completedSectors.insert(activeSector);
+
+    std::string banner;
+    if (PlanetCleared()) {
+        completedPlanets.insert(currentPlanet);
+        banner = Generated() ? "UNCHARTED PLANET " + PlanetTag() + " LIBERATED · BOARD DROPSHIP FOR THE NEXT"
+                 : currentPlanet >= TotalPlanets
+                     ? "ALL 3 PLANETS LIBERATED · BOARD DROPSHIP TO EXTRACT"
+                     : fmt::format("PLANET {:02} LIBERATED · BOARD DROPSHIP FOR PLANET {:02}", currentPlanet, currentPlanet + 1);
+    } else {
+        highestUnlockedSector = std::clamp(std::max(highestUnlockedSector, activeSector + 1), 1, SectorsPerPlanet);
+        banner = fmt::format("PLANET {:02} · SECTOR {:02} CLEARED · SECTOR {:02} UNLOCKED", currentPlanet, activeSector,
+                             highestUnlockedSector);
+    }
+    SaveDestructionProgress();
+    Notify(banner, Colors::Safe);
+    PrepareHubArrival();
+}
+
+void CampaignRunState::PrepareHubArrival()
+{
+    constexpr int LeastMissiles = 5;
+    ClearSectorTransientState();
+    RefillDrone();
+    missiles = std::max(missiles, LeastMissiles);
+    static_cast<Checkpoint&>(*this) = {.pendingSpawnId = "from_victory"};
+}
+
+void CampaignRunState::PrepareVictoryReturn(SceneObject* player)
+{
+    SnapshotFromPlayer(player);
+    FinishSector();
+    pendingSpawnId = "from_facility";
+}
+
+void CampaignRunState::CompleteCurrentSectorAndReturnToHub(SceneObject* player)
+{
+    PrepareVictoryReturn(player);
+    EnterHub();
+}
+
+void CampaignRunState::EnterHub()
+{
+    KorvaneAudio::StopAll();
+    LeavingLevel();
+    Scenes::Load("CampaignHub");
+}
+
+void CampaignRunState::AdvanceToNextPlanet()
+{
+    if (Generated()) {
+        ChartNextPlanet();
+    } else if (currentPlanet >= TotalPlanets) {
+        SaveDestructionProgress();
+        return Notify("EXPEDITION VICTORY · ALL 3 PLANETS LIBERATED! (SHIFT+F5 FOR NEW CAMPAIGN)", Colors::Safe);
+    } else {
+        FinishPlanet();
+    }
+    EnterHub();
+}
+
+void CampaignRunState::FinishPlanet()
+{
+    ++currentPlanet;
+    static_cast<PlanetMemory&>(*this) = {};
+    arsenal.ClearGuns();
+    PrepareHubArrival();
+    SaveDestructionProgress(); // or the next start would begin on the planet that was left
+    Notify(fmt::format("ORBITAL DROP COMPLETE · PLANET {:02} ARRIVAL", currentPlanet), Colors::Safe);
 }
 
 void CampaignRunState::ChartNextPlanet()
@@ -78,50 +180,55 @@ void CampaignRunState::ChartNextPlanet()
     const int last = generatedPlanet;
     while (generatedPlanet == last)
         generatedPlanet = NewPlanetSeed();
-    activeSector = 1;
-    completedSectors.clear();
+    static_cast<PlanetMemory&>(*this) = {};
+    static_cast<LootLedger&>(*this) = {};
+    completedPlanets.clear();
     dronesLost = 0;
     arsenal.ClearGuns();
-    ClearSectorTransientState();
-    RefillDrone();
-    pendingSpawnId = "from_victory";
-    hasCheckpoint = false;
-    checkpointScene.clear();
+    PrepareHubArrival();
+    SaveDestructionProgress(); // or the next start would find the reserve as empty as it was
     Notify("ORBITAL DROP COMPLETE · UNCHARTED PLANET " + PlanetTag(), Colors::Safe);
 }
 
 void CampaignRunState::ResetAll()
 {
+    static_cast<CampaignMemory&>(*this) = {};
+    static_cast<PlanetMemory&>(*this) = {};
+    static_cast<LootLedger&>(*this) = {};
+    static_cast<CraftSnapshot&>(*this) = {};
+    static_cast<Checkpoint&>(*this) = {};
+    LastBanner.clear();
+    LastBannerTime = -100;
     ClearSectorTransientState();
-    currentPlanet = activeSector = 1;
-    completedSectors.clear();
-    dronesLost = 0;
-    arsenal.Clear();
-    hullHits.clear();
-    generatedPlanet = 0;
-    pendingSpawnId.clear();
-    hasCheckpoint = hasVitalsSnapshot = false;
-    checkpointScene.clear();
+    ClearDestructionProgress();
 }
 
 void CampaignRunState::ResetCampaign()
 {
-    if (!instance)
-        return;
-    const bool generated = instance->Generated();
-    instance->ResetAll();
-    if (generated)
-        instance->generatedPlanet = NewPlanetSeed();
+    if (instance)
+        instance->StartPlanet(instance->Generated() ? NewPlanetSeed() : 0);
 }
 
-void CampaignRunState::ForgetLevelKeys() { defeatedBosses.erase("FACILITY_CPU"); }
+void CampaignRunState::ForgetLevelKeys()
+{
+    keycards.clear();
+    unlockedDoors.clear();
+    defeatedBosses.erase("FACILITY_CPU");
+}
 
 void CampaignRunState::ClearSceneCombatState(const std::string& sceneName)
 {
+    if (sceneName.empty())
+        return;
     const auto isHere = [&](const std::string& id) { return MatchesScene(id, sceneName); };
     std::erase_if(killedEnemies, isHere);
     std::erase_if(destroyedSpawners, isHere);
+    std::erase_if(sparks, [&](const auto& spark) { return spark->scene == sceneName; });
+    if (sceneName == "CampaignFusionCore")
+        severedClampCells.clear();
 }
+
+// ---- Names ----------------------------------------------------------------------------------------------------------
 
 std::string CampaignRunState::MakePositionId(std::string_view prefix, Vec3 worldPos)
 {
@@ -137,75 +244,6 @@ bool CampaignRunState::MatchesScene(std::string_view id, std::string_view sceneN
     const size_t third = id.find(':', second + 1);
     return id.substr(first + 1, second - first - 1) == sceneName ||
            (third != id.npos && id.substr(second + 1, third - second - 1) == sceneName);
-}
-
-// ---- The pilot between two lives and two scenes ---------------------------------------------------------------------
-
-void CampaignRunState::SnapshotFromPlayer(SceneObject* player)
-{
-    if (!player)
-        return;
-    if (const auto* vitals = player->Get<PlayerVitals>()) {
-        hull = vitals->Hull;
-        shield = vitals->Shield;
-        hullHits.clear();
-        std::ranges::copy_if(vitals->Hits, std::back_inserter(hullHits), &HitMark::hull);
-    }
-    if (const auto* weapon = player->GetInChildren<IArmament>(true)) {
-        missiles = weapon->MissileCount();
-        weaponMode = weapon->ModeNumber();
-    }
-    hasVitalsSnapshot = true;
-}
-
-void CampaignRunState::ApplyToPlayer(SceneObject* player)
-{
-    if (!player || !hasVitalsSnapshot)
-        return;
-    if (auto* vitals = player->Get<PlayerVitals>()) {
-        vitals->SetVitals(hull, shield);
-        vitals->Hits = hullHits;
-    }
-    if (auto* weapon = player->GetInChildren<IArmament>(true))
-        weapon->SetMissilesAndMode(missiles, weaponMode);
-}
-
-void CampaignRunState::SaveCheckpoint(const std::string& sceneName, Vec3 pos, Quat rot, const std::string& toast)
-{
-    checkpointScene = sceneName;
-    checkpointPos = pos;
-    checkpointRot = rot;
-    hasCheckpoint = true;
-    Notify(toast, {0.45f, 0.9f, 1, 0.95f});
-}
-
-void CampaignRunState::SaveCheckpointHere(SceneObject* player, const std::string& toast)
-{
-    if (!player)
-        return;
-    SnapshotFromPlayer(player);
-    SaveCheckpoint(Scenes::Active(), player->Pose().Position(), player->Pose().Rotation(), toast);
-}
-
-void CampaignRunState::ConsumeDroneLife() { dronesLost = std::min(dronesLost + 1, TotalDropshipDrones); }
-
-void CampaignRunState::RefillDrone()
-{
-    hull = 270;
-    shield = 100;
-    hullHits.clear();
-    hasVitalsSnapshot = true;
-}
-
-void CampaignRunState::RespawnAtCheckpoint()
-{
-    missiles = FreshMissiles;
-    RefillDrone();
-    pendingSpawnId = "__checkpoint__";
-    Notify(fmt::format("FRESH DRONE DEPLOYED · {}/{} ON DROPSHIP", DronesRemaining(), TotalDropshipDrones), Colors::Safe);
-    KorvaneAudio::StopAll();
-    Respawning();
-    Scenes::Load(checkpointScene.empty() ? Scenes::Active() : checkpointScene);
 }
 
 void CampaignRunState::Notify(const std::string& text, Color color)

@@ -1,87 +1,118 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Event.h"
-#include "engine/core/Math.h"
-#include "game/common/Korvane.h"
-#include "game/pilot/Arsenal.h"
-#include "game/pilot/PlayerVitals.h"
+#include "game/pilot/RunRecords.h"
 
-#include <map>
-#include <set>
-#include <string>
 #include <string_view>
-#include <vector>
 
 namespace Korvane::Gameplay {
 
-/// The one record of a campaign run. It outlives scenes and carries the pilot from one level into the next.
-class CampaignRunState : public Component {
+/// The one record of a campaign run. It outlives scenes and carries the pilot from one level into the next. Its life, planets
+/// and sectors are in CampaignRunState.cpp, the pilot between two lives in CampaignRunStatePilot.cpp, what places and bosses
+/// yield in CampaignRunStateLoot.cpp, what is stored in CampaignRunStateProgress.cpp.
+class CampaignRunState : public Component,
+                         public SectorMemory,
+                         public PlanetMemory,
+                         public LootLedger,
+                         public CraftSnapshot,
+                         public Checkpoint,
+                         public CampaignMemory {
 public:
-    static constexpr int TotalPlanets = 3, SectorsPerPlanet = 3, TotalDropshipDrones = 54, FreshMissiles = 3;
+    static constexpr int TotalPlanets = 3, SectorsPerPlanet = 3, TotalDropshipDrones = 54;
 
-    bool Active = false; ///< a campaign level was entered
-    int currentPlanet = 1, activeSector = 1;
+    bool Active = false;     ///< a campaign level was entered
     int generatedPlanet = 0; ///< its seed; 0 while the fixed campaign is played
-    std::set<int> completedSectors;
-    int dronesLost = 0;
-    std::map<std::string, int> sceneSeeds;
-    // What the sector remembers when its levels are built again.
-    std::set<std::string> killedEnemies;     ///< `VoxelDroneAI::persistenceId`
-    std::set<std::string> destroyedSpawners; ///< position ids
-    std::set<std::string> defeatedBosses;
-    Weapons::Arsenal arsenal; ///< what the pilot flies with while the run is active
-
-    std::string pendingSpawnId; ///< where the next level entry puts the pilot
-    bool hasCheckpoint = false;
-    std::string checkpointScene;
-    Vec3 checkpointPos{0};
-    Quat checkpointRot{1, 0, 0, 0};
-
-    bool hasVitalsSnapshot = false;
-    float hull = 270, shield = 100;
-    std::vector<HitMark> hullHits; ///< scars of the hull, which no shield mends
-    int missiles = FreshMissiles, weaponMode = 1;
 
     std::string LastBanner;
     Color LastBannerColor{1};
     float LastBannerTime = -100;
 
-    inline static Event<> Respawning; ///< the level is left after a death: what still flies there must go
+    /// The level is left for good or after a death: what still flies there must go.
+    inline static Event<> LeavingLevel;
 
     static CampaignRunState* Instance();
     static CampaignRunState& Ensure();
     static void ResetStatics();
-    static int PlayingSector(); ///< 1..3
-    static void ResetCampaign();
 
+    // ---- Planets and sectors ----------------------------------------------------------------------------------------
+    void EnsureInitialGeneratedPlanet(); ///< once a program run
+    void StartPlanet(int planetSeed);    ///< a new run; 0: the fixed campaign
+    void PrepareSector(int sector);
+    void FinishSector();
+    void PrepareVictoryReturn(SceneObject* player);
+    void CompleteCurrentSectorAndReturnToHub(SceneObject* player);
+    void AdvanceToNextPlanet();
+    void FinishPlanet();
+    void ChartNextPlanet();
+    static void EnterHub();
+    static void ResetCampaign();
+    void ForgetLevelKeys();
+    void ClearSceneCombatState(const std::string& sceneName); ///< its enemies live again
+
+    int RunSeed();
+    static int NewPlanetSeed();
     bool Generated() const { return generatedPlanet != 0; }
-    bool OutOfDrones() const { return dronesLost >= TotalDropshipDrones; }
-    int DronesRemaining() const { return std::max(0, TotalDropshipDrones - dronesLost); }
     std::string PlanetTag() const;
+    int GlobalDifficultyTier() const; ///< 1..9
+    static int PlayingSector();       ///< 1..3
+    bool PlanetCleared() const { return completedSectors.size() >= SectorsPerPlanet; }
+    bool CampaignCleared() const { return completedPlanets.size() >= TotalPlanets; }
+    int CompletedTiers() const { return static_cast<int>(completedSectors.size()) + SectorsPerPlanet * (currentPlanet - 1); }
+    std::string SectorKey() const; ///< begins every loot key of the sector
+    bool IsHere(int planet, int sector) const { return planet == currentPlanet && sector == activeSector; }
+    bool IsHere(const LeftBehind& record) const { return IsHere(record.planet, record.sector); }
+    LeftBehind Here(const std::string& scene) const { return {currentPlanet, activeSector, scene}; }
 
     /// Names a thing by its kind, the level and its place, to half a metre: "spawner:CampaignFacility:2,0,-8".
     static std::string MakePositionId(std::string_view prefix, Vec3 worldPos);
     /// Whether such a name is of that level. An enemy's has one field more in front.
     static bool MatchesScene(std::string_view id, std::string_view sceneName);
 
-    void EnsureInitialGeneratedPlanet(); ///< once a program run
-    void PrepareSector(int sector);
-    void ChartNextPlanet();
-    void ForgetLevelKeys();
-    void ClearSceneCombatState(const std::string& sceneName); ///< its enemies live again
+    // ---- The pilot between two lives and two scenes -----------------------------------------------------------------
+    int DronesRemaining() const { return std::max(0, TotalDropshipDrones - dronesLost); }
+    bool OutOfDrones() const { return dronesLost >= TotalDropshipDrones; }
     void ConsumeDroneLife();
-
     void SnapshotFromPlayer(SceneObject* player);
     void ApplyToPlayer(SceneObject* player);
     void SaveCheckpoint(const std::string& sceneName, Vec3 pos, Quat rot, const std::string& toast = {});
     void SaveCheckpointHere(SceneObject* player, const std::string& toast);
     void RespawnAtCheckpoint();
+    void LoseSignalAndReturnToHub(const std::string& scene, Vec3 door);
+
+    // What lies about. An entry of these lists is shared with the object that stands for it.
+    std::shared_ptr<WreckRecord> DropWreck(const std::string& scene, const std::vector<Vec3>& trail, int concussion);
+    int RecoverWreck(const std::shared_ptr<WreckRecord>& wreck); ///< the missiles to give back
+    int WrecksHere(std::string_view scene = {}) const;
+    bool KeepNewestWreck(std::string_view scene, Vec3 door);
+    std::shared_ptr<SparkRecord> LeaveSpark(const std::string& scene, Vec3 position);
+
+    // ---- Loot: a place yields the same each time it is asked, until it is claimed -----------------------------------
+    static int StableHash(std::string_view text);
+    bool Owns(Weapons::Loot loot) const; ///< carried, in a wreck near by, or lying ready
+    Weapons::Loot CatchUpGun() const;    ///< what a pilot this far on ought to have
+    Weapons::Loot RoomLoot(const std::string& key, bool secret);
+    Weapons::Loot ArmoryLoot(const std::string& key, Weapons::UpgradeId preferred);
+    Weapons::Loot GrantBossReward(std::string_view bossId, const std::string& scene, Vec3 position,
+                                  std::shared_ptr<PendingLoot>& pending);
+
+    /// The cockpit shows the latest for a while.
     void Notify(const std::string& text, Color color);
+
+    // ---- Stored progress --------------------------------------------------------------------------------------------
+    void SaveDestructionProgress() const;
+    void LoadDestructionProgress();
+    static void ClearDestructionProgress();
+
+protected:
+    void Created() override;
 
 private:
     void ClearSectorTransientState();
-    void RefillDrone(); ///< the next level is entered with a whole hull
+    void PrepareHubArrival();
+    void RefillDrone();
     void ResetAll();
+    bool SecretCatchUpTaken(const std::string& except) const;
+    bool HasSectorUpgrade(const std::string& except, bool secretsOnly) const;
 };
 
 } // namespace Korvane::Gameplay

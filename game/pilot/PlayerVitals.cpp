@@ -1,6 +1,7 @@
 #include "game/pilot/PlayerVitals.h"
 
 #include "engine/core/SceneObject.h"
+#include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/flight/ShipFlightController.h"
@@ -69,8 +70,13 @@ void PlayerVitals::Die()
 {
     DeathTime = Time::Unscaled();
     SetAlive(false);
-    if (auto* run = CampaignRunState::Instance(); run && run->Active)
+    if (auto* run = CampaignRunState::Instance(); run && run->Active) {
+        auto& trail = Object().GetOrAdd<ShipTrail>();
+        trail.Points.push_back(Pose().Position());
+        const auto* weapon = Object().GetInChildren<IArmament>(true);
+        run->DropWreck(Scenes::Active(), trail.Points, weapon ? weapon->MissileCount() : run->missiles);
         run->ConsumeDroneLife();
+    }
     if (auto* effects = FX::FxSystem::Instance()) {
         effects->Flash(Pose().Position(), {1, 0.4f, 0.15f, 1}, 30, 10, 0.6f);
         effects->Sparks(Pose().Position(), Up, 120, {1, 0.5f, 0.2f, 1}, 3, 14, 1.6f);

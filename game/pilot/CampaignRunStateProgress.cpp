@@ -1,0 +1,67 @@
+#include "game/pilot/CampaignRunState.h"
+
+#include "engine/core/Settings.h"
+
+#include <charconv>
+
+namespace Korvane::Gameplay {
+namespace {
+
+constexpr std::string_view PrefCurrentPlanet = "Korvane.Campaign.CurrentPlanet",
+                           PrefHighestSector = "Korvane.Campaign.HighestUnlockedSector",
+                           PrefCompletedPlanets = "Korvane.Campaign.CompletedPlanets",
+                           PrefCompletedSectors = "Korvane.Campaign.CompletedSectors",
+                           PrefDronesLost = "Korvane.Campaign.DronesLost";
+
+void LoadInt(std::string_view key, int& value, int least, int most, int fallback)
+{
+    if (Settings::Has(key))
+        value = std::clamp(Settings::GetInt(key, fallback), least, most);
+}
+
+/// Numbers between commas; whatever isn't one is passed over.
+void LoadIntSet(std::string_view key, InOrder<int>& set)
+{
+    if (!Settings::Has(key))
+        return;
+    set.clear();
+    const std::string text = Settings::GetString(key);
+    for (size_t from = 0; from <= text.size();) {
+        const size_t end = std::min(text.find(',', from), text.size());
+        int number = 0;
+        const auto read = std::from_chars(text.data() + from, text.data() + end, number);
+        if (read.ec == std::errc() && read.ptr == text.data() + end)
+            set.insert(number);
+        from = end + 1;
+    }
+}
+
+} // namespace
+
+void CampaignRunState::SaveDestructionProgress() const
+{
+    const Settings::Together whole;
+    Settings::SetInt(PrefCurrentPlanet, currentPlanet);
+    Settings::SetInt(PrefHighestSector, highestUnlockedSector);
+    Settings::SetInt(PrefDronesLost, dronesLost);
+    Settings::SetString(PrefCompletedPlanets, fmt::format("{}", fmt::join(completedPlanets, ",")));
+    Settings::SetString(PrefCompletedSectors, fmt::format("{}", fmt::join(completedSectors, ",")));
+}
+
+void CampaignRunState::LoadDestructionProgress()
+{
+    LoadInt(PrefCurrentPlanet, currentPlanet, 1, TotalPlanets, 1);
+    LoadInt(PrefHighestSector, highestUnlockedSector, 1, SectorsPerPlanet, 1);
+    LoadInt(PrefDronesLost, dronesLost, 0, TotalDropshipDrones, 0);
+    LoadIntSet(PrefCompletedPlanets, completedPlanets);
+    LoadIntSet(PrefCompletedSectors, completedSectors);
+}
+
+void CampaignRunState::ClearDestructionProgress()
+{
+    const Settings::Together whole;
+    for (const auto key : {PrefCurrentPlanet, PrefHighestSector, PrefCompletedPlanets, PrefCompletedSectors, PrefDronesLost})
+        Settings::Delete(key);
+}
+
+} // namespace Korvane::Gameplay
