@@ -17,6 +17,8 @@
 #include "game/controls/PadRumble.h"
 #include "game/enemies/ElectricalArcHazard.h"
 #include "game/enemies/EnemyBolt.h"
+#include "game/enemies/FusionCoreBoss.h"
+#include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/DroneDeathFx.h"
 #include "game/fx/KorvaneMaterials.h"
@@ -65,6 +67,7 @@ void Register()
     Hooks::AtLoad(0, Gameplay::CampaignRunState::ResetStatics);
     Hooks::AtLoad(0, Gameplay::EnemyBolt::ResetStatics);
     Hooks::AtLoad(0, Gameplay::VoxelDroneAI::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::UlmecEnemyFactory::ResetStatics);
     Hooks::AtLoad(0, Focus::Reset);
     Hooks::AtLoad(0, Notices::Reset);
     Hooks::AtLoad(0, Sandbox::SandboxBootstrap::ResetStatics);
@@ -78,6 +81,8 @@ void Register()
     Voxels::VoxelWorld::ConduitCut.Add(Gameplay::ElectricalArcHazard::Discharge);
     Voxels::VoxelWorld::TakeSlice = Gameplay::BigCollapse::Take;
     Gameplay::ReactorCore::Blown.Add(Gameplay::StagedCollapse::OnCoreBlown);
+    Gameplay::ReactorCore::WantsGuards.Add(Gameplay::UlmecEnemyFactory::SpawnCoreSupportGuards);
+    Gameplay::ReactorCore::Blown.Add([](Gameplay::ReactorCore&) { Gameplay::FusionCoreBoss::ReleaseAllFromOrbit(); });
     Controls::PadRumble::StopOnQuit();
     App::MayRest = [] { return !Net::NetGame::Active(); }; // others fly on
     Levels::RegisterScenes();

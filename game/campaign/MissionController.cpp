@@ -7,7 +7,7 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/SignalLost.h"
-#include "game/enemies/VoxelDroneAI.h"
+#include "game/enemies/UlmecEnemyFactory.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/reactor/ReactorCore.h"
@@ -31,6 +31,7 @@ void MissionController::Init(ReactorCore* reactorCore, ExitPortal* exitPortal, c
     portal = exitPortal;
     alarmLights = lamps;
     DronesTotal = drones;
+    DronesDestroyed = std::clamp(UlmecEnemyFactory::PersistedKillsSkippedInBuild, 0, drones); // earlier in this run
     escapeSeconds = escapeTime;
     SectorName = std::move(sectorName);
     if (reactor)
@@ -41,6 +42,7 @@ void MissionController::Enabled()
 {
     current = this;
     VoxelDroneAI::Killed.Add(*this, [this](VoxelDroneAI&) { ++DronesDestroyed; });
+    UlmecEnemyFactory::Reinforced.Add(*this, [this](VoxelDroneAI&) { AddDrones(1); });
 }
 
 void MissionController::Disabled()
@@ -48,6 +50,7 @@ void MissionController::Disabled()
     if (current == this)
         current = nullptr;
     VoxelDroneAI::Killed.Remove(*this);
+    UlmecEnemyFactory::Reinforced.Remove(*this);
     Sandbox::TrailBeacon::Reverse = false;
     StopKlaxon();
     RestoreAmbient();

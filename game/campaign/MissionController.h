@@ -37,6 +37,8 @@ public:
     void Init(ReactorCore* reactorCore, ExitPortal* exitPortal, const std::vector<Ref<Light>>& lamps, int drones,
               float escapeTime, std::string sectorName);
 
+    void AddDrones(int n) { DronesTotal += n; } ///< they came in later
+
     bool IsOver() const { return CurrentPhase == Phase::Complete || CurrentPhase == Phase::Failed; }
     float EscapeSeconds() const { return escapeSeconds; }
     float EscapeTimeLeft() const;

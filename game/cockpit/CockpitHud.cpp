@@ -7,6 +7,7 @@
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/MissionController.h"
 #include "game/cockpit/SandboxHud.h"
+#include "game/common/BossBar.h"
 #include "game/common/Eye.h"
 #include "game/common/Focus.h"
 #include "game/common/LevelInfo.h"
@@ -114,6 +115,8 @@ void CockpitHud::Gui()
         DrawEnd(mission);
     else if (mission)
         DrawMission(*mission);
+    if (!over)
+        DrawBosses();
     DrawMessages();
 }
 
@@ -208,6 +211,25 @@ void CockpitHud::DrawMission(const MissionController& mission)
         if (!hurry || std::fmod(Time::Now(), 0.8f) < 0.55f)
             Centred(24, mission.ObjectiveName() + " DESTROYED  ·  ESCAPE TO THE PORTAL", 15, hurry ? Red : Amber);
         Centred(50, FormatTime(left), 30, hurry ? Red : Amber);
+    }
+}
+
+/// Names and what is left of their cores, in the enemy's colour, below the objective.
+void CockpitHud::DrawBosses()
+{
+    constexpr Color Violet{0.8f, 0.45f, 1, 0.95f};
+    constexpr float Width = 420;
+    float y = 88;
+    for (const BossBar* boss : BossBar::ActiveBosses) {
+        const float health = boss->health();
+        if (health <= 0)
+            continue;
+        const float left = (Gui::Width() - Width) / 2;
+        Centred(y, boss->label, 13, Violet);
+        Gui::Box({left - 2, y + 22, Width + 4, 10}, {0, 0, 0, 0.5f});
+        Gui::Box({left, y + 24, Width, 6}, Faded(Violet, 0.2f));
+        Gui::Box({left, y + 24, Width * Clamp01(health), 6}, Violet);
+        y += 44;
     }
 }
 

@@ -34,6 +34,7 @@ private:
     void DrawFlight(const Flight::ShipFlightController& ship);
     void DrawWeapon(Weapons::LaserWeapon& gun);
     void DrawMission(const MissionController& mission);
+    void DrawBosses();
     void DrawEnd(const MissionController* mission);
     void DrawMessages();
 

@@ -6,6 +6,7 @@ namespace Korvane::Net {
 class NetSession {
 public:
     bool IsHost = false;
+    bool IsCoop = false; ///< the pilots play the campaign together
 };
 
 } // namespace Korvane::Net

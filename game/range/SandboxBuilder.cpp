@@ -6,7 +6,7 @@
 #include "engine/physics/LooseBody.h"
 #include "engine/render/Light.h"
 #include "game/common/KorvaneLayers.h"
-#include "game/enemies/RobotDrone.h"
+#include "game/enemies/PrototypeDrone.h"
 #include "game/voxels/FragmentKillZone.h"
 
 #include <fmt/format.h>
@@ -67,24 +67,6 @@ VoxelType PillarAt(int x, int y, int z)
     if ((x == 3 || x == 4) && (z == 3 || z == 4) && y >= 9 && y <= 12)
         return VoxelType::RobotCore;
     return y >= 20 || y % 5 == 4 ? VoxelType::ReinforcedMetal : VoxelType::DarkRock;
-}
-
-VoxelType RobotAt(int x, int y, int z)
-{
-    if (z <= 2 && y >= 4 && y <= 6 && (x == 4 || x == 5))
-        return VoxelType::Air; // the way to the core
-    if (glm::length(Vec3(x, y, z) - Vec3{4.5f, 5, 4.5f}) <= 1.6f)
-        return VoxelType::RobotCore;
-    if (z == 6 && x == 7 && y >= 8) // mast
-        return y == 9 ? VoxelType::Thruster : VoxelType::ReinforcedMetal;
-    const bool foot = (x <= 1 || x >= 8) && (z == 1 || z == 2 || z == 6 || z == 7);
-    if (y <= 1 && foot)
-        return y == 0 ? VoxelType::Thruster : VoxelType::ReinforcedMetal;
-    if (y < 2 || y > 7)
-        return VoxelType::Air;
-    if (y == 2 || y == 7)
-        return VoxelType::ReinforcedMetal;
-    return z == 0 && y == 6 && (x < 3 || x > 6) ? VoxelType::Thruster : VoxelType::RobotArmor;
 }
 
 } // namespace
@@ -156,21 +138,7 @@ void BuildBlockStack(SceneObject& root, Vec3 baseCenter)
         body->Sleep(); // it stands until it is hit
 }
 
-VoxelWorld& BuildRobot(SceneObject& root, Vec3 center)
-{
-    SceneObject& object = SceneObject::Create("Target: Prototype Drone", root);
-    object.SetLayer(KorvaneLayers::Enemy);
-    object.Pose().SetPosition(center - Vec3{1.25f, 0, 1.125f});
-    auto& world = object.Add<VoxelWorld>();
-    world.Init({10, 10, 9}, Connectivity::Core, false, false, VoxelSize);
-    world.ExcludeFromLightBake = true;
-    world.EmissionScale = 2.6f;
-    Fill(world, RobotAt);
-    Finish(world);
-    object.Add<LooseBody>().SetKinematic(true);
-    object.Add<Gameplay::RobotDrone>();
-    return world;
-}
+VoxelWorld& BuildRobot(SceneObject& root, Vec3 center) { return Gameplay::BuildPrototypeDrone(&root, center); }
 
 PointLight& AddLight(SceneObject& root, const std::string& name, Vec3 pos, Color color, float intensity, float range,
                      bool shadows)
