@@ -2,6 +2,7 @@
 #include "engine/render/MeshRenderer.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "tests/Play.h"
+#include "tests/VoxelScene.h"
 
 #include <gtest/gtest.h>
 
@@ -53,6 +54,18 @@ TEST(Debris, ACubeThatWasHiddenAndHeldFliesAgain)
     play.Seconds(0.5f);
     EXPECT_LT(cube->Position().y, 49.5f);
     EXPECT_TRUE(cube->Object().Get<MeshRenderer>()->IsEnabled());
+}
+
+TEST(Debris, BouncesLittleSinceTheGroundDoesNot)
+{
+    Play play;
+    SceneObject::Create("Effects").Add<VoxelDebrisPool>();
+    SolidBox({40, 4, 40}).Pose().SetPosition({-5, -1, -5});
+    play.Frame();
+    MovingBody* cube = VoxelDebrisPool::Instance()->Spawn(Up, Down * 8.0f, Zero, VoxelType::Concrete, 0.25f, 0);
+    for (int i = 0; i < 30 && cube->Velocity().y <= 0; ++i)
+        play.Frame();
+    EXPECT_NEAR(cube->Velocity().y, 0.175f * 9, 0.3f) << "the ground takes its half";
 }
 
 TEST(Debris, GlowsWhileItIsHot)

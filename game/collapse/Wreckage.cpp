@@ -82,17 +82,7 @@ VoxelWorld& Wreckage::Copy(const VoxelWorld& source, const Cells& cells, const s
                            bool rebuildNow, bool passable, bool markDirty)
 {
     const CellRange range(cells);
-    SceneObject& object = SceneObject::Create(name, parent);
-    object.SetLayer(KorvaneLayers::Fragment);
-    object.Pose().SetPose(source.Pose().PointToWorld(Vec3(range.min) * source.VoxelSize()), source.Pose().Rotation());
-
-    auto& piece = object.Add<VoxelWorld>();
-    piece.Init(range.Size(), Voxels::Connectivity::None, false, true, source.VoxelSize());
-    piece.GreedyMeshing = source.GreedyMeshing;
-    piece.ShaderJitter = source.ShaderJitter;
-    piece.Weathering = source.Weathering;
-    piece.EmissionScale = source.EmissionScale;
-    piece.BackupPower = source.BackupPower;
+    VoxelWorld& piece = source.NewPiece(name, parent, range.min, range.max, Voxels::Connectivity::None);
     piece.ExcludeFromLightBake = true;
     piece.SetPassable(passable);
     if (source.HasRoomGrade())

@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/core/Component.h"
-#include "engine/core/Event.h"
-#include "game/voxels/CarveRules.h"
+#include "game/voxels/VoxelBreaking.h"
 #include "game/voxels/VoxelConnectivity.h"
-#include "game/voxels/VoxelPalette.h"
+#include "game/voxels/VoxelLooks.h"
+#include "game/voxels/VoxelScene.h"
 #include "game/voxels/VoxelStore.h"
 
 #include <array>
@@ -11,6 +11,7 @@
 #include <functional>
 #include <memory>
 #include <span>
+#include <string>
 #include <vector>
 
 namespace Engine {
@@ -26,29 +27,14 @@ namespace Korvane::Voxels {
 class ChunkCells;
 struct VoxelMeshJob;
 
-/// One removed cell, as carving reports it.
-struct CarvedVoxel {
-    Vec3 position; ///< of its centre, in the world
-    VoxelType type;
-    float size;
-    float shade;
-};
-
-/// A cell that flies off by itself.
-struct LooseCube {
-    Vec3 position, velocity, spin; ///< radians a second
-    VoxelType type;
-    float size;
-    float glow;      ///< how hot it is, 0..1
-    float shade = 1; ///< how light the place is that it comes from
-};
-
 /// One destructible piece: terrain, wall, prop, enemy, wreck or craft. Its cells live in the object's local space, the
 /// origin at the corner of cell (0, 0, 0).
 ///
-/// To make one: add it, `Init`, set its looks, `Fill`. When that returns it can be seen, hit and flown against. Set-up and cells
-/// are in VoxelWorld.cpp, each further section in a file named after it.
-class VoxelWorld : public Component {
+/// To make one: add it, `Init`, set its looks, `Fill`. When that returns it can be seen, hit and flown against.
+///
+/// `VoxelLooks` and `VoxelBreaking` are what one sets on it, `VoxelScene` is what all of them do together. Set-up and cells are
+/// in VoxelWorld.cpp, each further section in a file named after it.
+class VoxelWorld : public Component, public VoxelLooks, public VoxelBreaking, public VoxelScene {
 public:
     static constexpr int ChunkSize = 16;
     static constexpr int RebuildWave = 128; ///< chunks meshed at a time
@@ -57,10 +43,7 @@ public:
     static constexpr int SmallIslandAsDebris = 6; ///< up to this many cells become loose cubes
     static constexpr int CollapseSoundVoxels = 60;
     static constexpr float RailCoreReach = 1.8f;
-    static constexpr float CoarseVoxelSize = 0.49f;
     static constexpr float ConnectivityResolveDistance = 60;
-
-    using ShotKind = Voxels::ShotKind;
 
     ~VoxelWorld() override;
 
@@ -87,30 +70,9 @@ public:
     int SolidCount = 0;
     Vec3 Nudged{0}; ///< total offset given by `Nudge`
 
-    // How it looks; set before meshing.
-    bool AmbientOcclusion = false;     ///< dark corners
-    bool GreedyMeshing = false;        ///< merges equal faces; else each cell has a tint of its own
-    float ShaderJitter = 0;            ///< how much merged cells still differ from each other, 0..1
-    float Weathering = 0;              ///< how stained it is, 0..1
-    float EmissionScale = 1;           ///< of what glows in it
-    bool TechGlitch = false;           ///< its lights tear and drop out
-    bool BackupPower = false;          ///< its lamps are nearly dark
     bool ExcludeFromLightBake = false; ///< no part of the level's light
-    bool DataCoreSpillOff = false;     ///< its data cores light nothing around them
-    float RoomShade = 1, RoomGlow = 1; ///< see `SetRoomGrade`
-
-    // What part it plays.
-    bool IsVolatileProp = false;              ///< it explodes when it is hit
-    bool IsObjective = false;                 ///< a reactor: aimed at like an enemy
-    VoxelType ExtraCoreType = VoxelType::Air; ///< a second material that counts as core
-    int CoreBreakAt = 0;                      ///< broken with no more core cells than this
-    bool HoldWhenBroken = false;              ///< a broken core is told, but nothing falls
-    bool BreaksApart = false;                 ///< bursts when its core breaks; see `BreakApartOnDeath`
-    bool CollapsesInStages = false;           ///< its large pieces come down slowly, as a set piece
-    bool AlwaysResolveConnectivity = false;   ///< its loose pieces fall far from the camera too
-    std::vector<Ref<SceneObject>> Carries;    ///< objects hidden with the world when a collapse takes it down
-    std::vector<Ref<MovingBody>> Pieces;      ///< bodies thrown by this world
-
+    bool IsVolatileProp = false;       ///< it explodes when it is hit
+    bool IsObjective = false;          ///< a reactor: aimed at like an enemy
     /// Used up or hidden by a collapse: carving and solidity tests pass it by.
     bool IsRetired() const { return retired; }
     void Retire(bool on = true) { retired = on; }
@@ -121,6 +83,10 @@ public:
     ///
     ///     world.Fill([&](ChunkCells& chunk) { chunk.Box(floorFrom, floorTo, VoxelType::FloorPlate); });
     void Fill(const std::function<void(ChunkCells&)>& fill);
+
+    /// A new, still empty world that moves by itself: as large as a box of these cells, both corners included, standing where
+    /// they stand and looking alike. It lies on the layer of loose pieces.
+    VoxelWorld& NewPiece(const std::string& name, SceneObject* parent, Int3 min, Int3 max, Voxels::Connectivity rule) const;
 
     // ---- Cells ------------------------------------------------------------------------------------------------------
     /// To the cells that share a face with one.
@@ -175,6 +141,7 @@ public:
     void SetRoomGrade(Int3 min, Int3 max, float shade, float glow);
     void SetRoomGrade(float shade, float glow) { SetRoomGrade(Int3{0}, Dims, shade, glow); }
     void SetRoomGrade(const Bounds& room, float shade, float glow);
+    float RoomShade = 1, RoomGlow = 1;
     bool HasRoomGrade() const { return glm::all(glm::lessThan(roomMin, roomMax)); }
     float ShadeAt(Int3 p, VoxelType t) const;
 
@@ -188,9 +155,6 @@ public:
     static const std::vector<VoxelPaletteEntry>& Palette();
     static const std::vector<VoxelPaletteEntry>& BackupPalette();
 
-    inline static std::vector<Ref<VoxelWorld>> All;          ///< every initialised world, in the order of `Init`
-    inline static std::vector<Ref<VoxelWorld>> StaticSolids; ///< those that stand still and stop things
-
     // ---- Rebuilding -------------------------------------------------------------------------------------------------
     static void FlushAllDirtyNow();                             ///< meshes and colliders of every changed chunk of every world
     void RebuildDirtyNow();                                     ///< the same for this world alone
@@ -199,44 +163,14 @@ public:
     CellCollider* Solid() const;
 
     // ---- Carving ----------------------------------------------------------------------------------------------------
-    // Carving answers with the number of cells that are gone, and puts the first `maxRecord` of them into `carved`. Worlds
-    // of coarse cells are passed by, but with `coarseFloor` even the smallest hit makes a hole in them. `structureOnly`
-    // leaves combat targets alone.
-    static int CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
-                               bool coarseFloor = false, bool structureOnly = false);
-    static int CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
-                        bool coarseFloor = false, bool structureOnly = false);
+    // As those of `VoxelScene`, but this world alone.
     int CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
                      bool coarseFloor = false);
     int CarveSphere(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
                     bool coarseFloor = false);
     bool SphereTouchesBounds(Vec3 centre, float radius) const;
     bool NothingToCarve(int x, int y, int z) const;
-    void RememberHit(Vec3 a, Vec3 b, float radius);          ///< from there it bursts when it dies
-    static void NotifyBlastAt(Vec3 a, Vec3 b, float radius); ///< a hit that carved nothing
-
-    /// Raised before the first cell of a world changes: world, capsule ends, radius, shot kind, power, hardness cap.
-    inline static Event<VoxelWorld&, Vec3, Vec3, float, ShotKind, float, float> Carving;
-    /// A hit cut through live conduits: the two ends where the current leaps out, one place when they lie close together,
-    /// and the middle of the hole.
-    inline static Event<Vec3, Vec3, Vec3> ConduitCut;
-    /// Raised after every carve of the whole scene: capsule ends, radius.
-    inline static Event<Vec3, Vec3, float> OnBlastAt;
-
-    /// The rules of the next carve, set behind a `CarveScope`; shots are opened by a `ShotScope`. Each of them goes by a
-    /// name of its own too.
-    inline static CarveRules Rules;
-    inline static ShotKind& shot = Rules.shot;
-    inline static float& shotPower = Rules.shotPower;
-    inline static int& shotId = Rules.shotId;
-    inline static float& HardnessCap = Rules.hardnessCap;
-    inline static bool& ColdCarve = Rules.cold;
-    inline static bool& DeferConnectivity = Rules.deferConnectivity;
-    inline static bool& SkipFragments = Rules.skipFragments;
-    inline static bool& SkipVolatileProps = Rules.skipVolatileProps;
-    inline static bool& SpareEnemies = Rules.spareEnemies;
-    static void BeginShot(ShotKind kind, float power);
-    static void EndShot();
+    void RememberHit(Vec3 a, Vec3 b, float radius); ///< from there it bursts when it dies
 
     // ---- Heat -------------------------------------------------------------------------------------------------------
     void MarkHot(Int3 cell); ///< it has heat that must cool
@@ -244,43 +178,15 @@ public:
     void LeaveEmber(Int3 cell, float heat);
     /// Heats a ball of cells for `tickSeconds`; those that melt are gone.
     int MeltSphere(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0);
-    static int MeltAll(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr,
-                       int maxRecord = 0); ///< coarse worlds only
-
-    // ---- Space: where there is rock, and where air ------------------------------------------------------------------
-    /// Follows a ray through rock and air, up to `range`, to `maxSolid` metres of rock or to a protected sphere. Answers
-    /// with how far it came; `stretches` are the runs of rock on the way, from and to.
-    static float MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid, std::vector<Vec2>& stretches,
-                            bool structureOnly = false);
-    /// Whether what stands there leaves no room for a thing of that size. `ignoreRoot` and all below it don't count.
-    static bool IsSolidStructureAt(Vec3 worldPos, float radius, const SceneObject* ignoreRoot = nullptr);
-    /// The point, or a free one around it; the point again when all are taken.
-    static Vec3 EnsureOpenAir(Vec3 desired, float radius, float searchRadius, const SceneObject* ignoreRoot = nullptr);
-
-    // ---- Fixtures: lamps and glowing trims that a power cut turns dark ----------------------------------------------
-    static bool IsExtinguishableFixture(VoxelType type);
-    /// Answers with the number of cells that went dark. `isReachable` may spare some by their place.
-    static int ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius,
-                                         const std::function<bool(Vec3)>& isReachable = {});
 
     // ---- Zones: what can't be broken --------------------------------------------------------------------------------
-    // Nothing in a protected sphere changes, whichever world it belongs to. In a solid zone, cells glow when hit but stay;
-    // lamps and plants break there too.
-    struct ProtectedSphere {
-        int id;
-        Vec3 center;
-        float radius;
-    };
+    // In a solid zone, cells glow when hit but stay; lamps and plants break there too.
     struct SolidZone {
         Vec3 min, max;            ///< in cells
         std::vector<Vec3> mouths; ///< openings that stay breakable
         float mouthRadius = 0;
         Vec2 freeAxis{0}, freeRadii{0}, freeHeights{0}; ///< a breakable ring about a vertical axis
     };
-    inline static std::vector<ProtectedSphere> ProtectedZones;
-    static void SetProtectedZone(int id, Vec3 center, float radius);
-    static void RemoveProtectedZone(int id);
-    static bool HasProtectedOverlap(Vec3 center, float reach);
     bool IsProtectedCell(Int3 cell) const;
     /// Places in the world; around its mouths the zone can be broken.
     void AddSolidZone(const Bounds& bounds, const std::vector<Vec3>& mouths, float mouthRadius);
@@ -301,13 +207,11 @@ public:
     void SetInteriorBedrock(int depth); ///< all that lies deeper than this many cells
 
     // ---- Boss cores -------------------------------------------------------------------------------------------------
-    int BossRailShots = 0, BossMegaShots = 0, BossPlasmaShots = 0, BossMissileShots = 0;
-    /// From now on so many full shots of a kind kill it, whatever their holes look like. 0: that kind isn't rationed.
+    /// What is in it now is a boss's core, and each kind of shot gets its share.
     void SetBossCore(int railShots, int megaShots, int plasmaShots, int missileShots);
     bool IsBoss() const { return bossCoreCount > 0; }
     float BossHealthFraction() const;
-    void BreakCore(Vec3 at);                ///< raises `CoreDestroyed`, whatever is left of it
-    Event<VoxelWorld&, Vec3> CoreDestroyed; ///< with the place
+    void BreakCore(Vec3 at); ///< raises `CoreDestroyed`, whatever is left of it
 
     // ---- Connectivity: what nothing holds any more; Detaching: how it breaks off ------------------------------------
     void CheckSupport(bool now); ///< now, or in one of the next frames
@@ -316,12 +220,6 @@ public:
     void Shatter();                                   ///< as if its core had been shot out
     void RemoveCells(const std::vector<Int3>& cells); ///< `CheckSupport` afterwards
     void DestroyIfEmpty();
-    inline static Ref<SceneObject> FragmentParent; ///< the level root
-    /// Lets a cube fly and answers with its body; none in a level without debris.
-    inline static std::function<MovingBody*(const LooseCube&)> ThrowCube = [](const LooseCube&) { return nullptr; };
-    /// Offered each slice that breaks off a world that collapses in stages: the world, the slice, its cells. Whoever
-    /// answers with true moves it from then on.
-    inline static std::function<bool(VoxelWorld&, VoxelWorld&, int)> TakeSlice;
 
     // ---- Anchoring: bridges and what hangs, once they are built -----------------------------------------------------
     int SpanAxis = 0;
@@ -335,6 +233,8 @@ protected:
     void Destroyed() override;
 
 private:
+    friend class VoxelScene;
+
     struct Chunk {
         Int3 min{0};
         bool dirty = false;         ///< needs new faces
@@ -429,30 +329,7 @@ private:
     int builtSolid = 0;
 
     inline static std::shared_ptr<Engine::Material> material;
-    inline static int lastShotId = 0;
     inline static int64_t lastDeferredResolveFrame = -1;
-};
-
-/// Keeps the rules of carving for a while: sets them, or lets its owner change them, and puts the outer ones back on every
-/// way out, also out of a blast within a blast.
-class CarveScope {
-public:
-    CarveScope() : outer(VoxelWorld::Rules) {}
-    explicit CarveScope(const CarveRules& rules) : CarveScope() { VoxelWorld::Rules = rules; }
-    ~CarveScope() { VoxelWorld::Rules = outer; }
-    CarveScope(const CarveScope&) = delete;
-
-private:
-    CarveRules outer;
-};
-
-/// An open shot; closes it, and opens the one around it again, on every way out.
-class ShotScope {
-public:
-    ShotScope(ShotKind kind, float power) { VoxelWorld::BeginShot(kind, power); }
-
-private:
-    CarveScope outer;
 };
 
 } // namespace Korvane::Voxels

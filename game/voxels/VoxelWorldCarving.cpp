@@ -9,7 +9,6 @@ namespace Korvane::Voxels {
 
 namespace {
 
-constexpr float HeatBand = 1.25f;      ///< cells around a hole that glow, in cells
 constexpr float CoarseReach = 0.75f;   ///< the least that a hit takes out of coarse cells, in cells
 constexpr float BossShell = 0.56f;     ///< share of a shot's reach in what protects a boss core
 constexpr float ShockShare = 0.75f;    ///< of what a shot may still take from a boss core, when it misses
@@ -49,7 +48,7 @@ public:
     bool MissesRow(int x, int y, int z, uint8_t type) const
     {
         constexpr float HalfRow = VoxelWorld::ChunkSize / 2;
-        const float farthest = reach[type] + HeatBand + HalfRow;
+        const float farthest = reach[type] + VoxelScene::HeatBand + HalfRow;
         return SquaredDistance({(x | 15) - HalfRow, y, z}) > farthest * farthest;
     }
 
@@ -75,51 +74,7 @@ private:
 
 } // namespace
 
-// ---- Shots ----------------------------------------------------------------------------------------------------------
-
-void VoxelWorld::BeginShot(ShotKind kind, float power)
-{
-    shot = kind;
-    shotPower = power;
-    shotId = ++lastShotId;
-}
-
-void VoxelWorld::EndShot() { shot = ShotKind::None; }
-
-// ---- The whole scene ------------------------------------------------------------------------------------------------
-
-int VoxelWorld::CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor,
-                         bool structureOnly)
-{
-    return CarveCapsuleAll(centre, centre, radius, carved, maxRecord, coarseFloor, structureOnly);
-}
-
-int VoxelWorld::CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor,
-                                bool structureOnly)
-{
-    if (!(radius > 0) || !IsSane(radius) || !IsSane(a) || !IsSane(b))
-        return 0;
-    const Vec3 middle = (a + b) * 0.5f;
-    const float halfLength = glm::distance(a, b) * 0.5f;
-    const CarveRules rules = Rules;
-    const CarveScope fresh{CarveRules{}}; // for all that others do on hearing of it
-    int removed = 0;
-    const std::vector<Ref<VoxelWorld>> worlds = All; // a carve may free worlds, make new ones, and carve again
-    for (const Ref<VoxelWorld>& world : worlds) {
-        if (!world || world->IsCondemned() || !world->IsInitialized())
-            continue;
-        if ((rules.skipVolatileProps && world->IsVolatileProp) || (structureOnly && world->IsCombatTarget()) ||
-            (rules.skipFragments && world->Object().Layer() == KorvaneLayers::Fragment) ||
-            (!coarseFloor && world->voxelSize >= CoarseVoxelSize))
-            continue;
-        if (world->SphereTouchesBounds(middle, halfLength + radius / VoxelPalette::MinHardness + world->voxelSize * HeatBand))
-            removed += world->Carve(rules, a, b, radius, carved, maxRecord, coarseFloor);
-    }
-    OnBlastAt(a, b, radius);
-    return removed;
-}
-
-void VoxelWorld::NotifyBlastAt(Vec3 a, Vec3 b, float radius) { OnBlastAt(a, b, radius); }
+// ---- One world ------------------------------------------------------------------------------------------------------
 
 bool VoxelWorld::SphereTouchesBounds(Vec3 centre, float radius) const
 {
@@ -127,8 +82,6 @@ bool VoxelWorld::SphereTouchesBounds(Vec3 centre, float radius) const
     const Vec3 off = local - glm::clamp(local, Vec3{0}, Vec3(Dims) * voxelSize);
     return glm::dot(off, off) <= radius * radius;
 }
-
-// ---- One world ------------------------------------------------------------------------------------------------------
 
 int VoxelWorld::CarveSphere(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor)
 {

@@ -99,24 +99,12 @@ VoxelWorld& VoxelWorld::BreakOff(const CellSet& cells)
     const int layer = Object().Layer();
     const bool combat = layer == KorvaneLayers::Enemy || layer == KorvaneLayers::Fragment;
 
-    SceneObject& object = SceneObject::Create(fmt::format("Fragment ({})", cells.count), FragmentParent.Get());
-    object.SetLayer(combat ? KorvaneLayers::Fragment : layer);
-    object.Pose().SetPose(Pose().PointToWorld(Vec3(min) * voxelSize), Pose().Rotation());
-
-    auto& piece = object.Add<VoxelWorld>();
     const bool breaksOn = !combat || cells.count >= BreaksOnFrom;
-    piece.Init(max - min + 1, breaksOn ? Voxels::Connectivity::Free : Voxels::Connectivity::None, false, true, voxelSize);
-    piece.GreedyMeshing = GreedyMeshing;
-    piece.ShaderJitter = ShaderJitter;
-    piece.Weathering = Weathering;
-    piece.EmissionScale = EmissionScale;
-    piece.BackupPower = BackupPower;
-    piece.TechGlitch = TechGlitch;
+    VoxelWorld& piece = NewPiece(fmt::format("Fragment ({})", cells.count), FragmentParent.Get(), min, max,
+                                 breaksOn ? Voxels::Connectivity::Free : Voxels::Connectivity::None);
+    if (!combat)
+        piece.Object().SetLayer(layer);
     piece.ExcludeFromLightBake = combat || ExcludeFromLightBake;
-    if (HasRoomGrade())
-        piece.SetRoomGrade(glm::clamp(roomMin - min, Int3{0}, piece.Dims), glm::clamp(roomMax - min, Int3{0}, piece.Dims),
-                           RoomShade, RoomGlow);
-
     MoveCells(cells, piece, min);
     piece.MarkAllDirty();
     return piece;

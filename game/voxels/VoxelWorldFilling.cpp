@@ -1,4 +1,6 @@
+#include "engine/core/SceneObject.h"
 #include "engine/jobs/Jobs.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/voxels/ChunkCells.h"
 #include "game/voxels/VoxelWorld.h"
 
@@ -23,6 +25,22 @@ void VoxelWorld::Fill(const std::function<void(ChunkCells&)>& fill)
     voxels.Compact();
     MarkAllDirty();
     RebuildDirtyNow();
+}
+
+VoxelWorld& VoxelWorld::NewPiece(const std::string& name, SceneObject* parent, Int3 min, Int3 max,
+                                 Voxels::Connectivity rule) const
+{
+    SceneObject& object = SceneObject::Create(name, parent);
+    object.SetLayer(KorvaneLayers::Fragment);
+    object.Pose().SetPose(Pose().PointToWorld(Vec3(min) * voxelSize), Pose().Rotation());
+    auto& piece = object.Add<VoxelWorld>();
+    piece.Init(max - min + 1, rule, false, true, voxelSize);
+    piece.Looks() = Looks();
+    piece.AmbientOcclusion = false; // of what tumbles nobody sees it
+    if (HasRoomGrade())
+        piece.SetRoomGrade(glm::clamp(roomMin - min, Int3{0}, piece.Dims), glm::clamp(roomMax - min, Int3{0}, piece.Dims),
+                           RoomShade, RoomGlow);
+    return piece;
 }
 
 } // namespace Korvane::Voxels

@@ -59,20 +59,6 @@ void VoxelWorld::Cool()
 
 // ---- Melting --------------------------------------------------------------------------------------------------------
 
-int VoxelWorld::MeltAll(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved, int maxRecord)
-{
-    int melted = 0;
-    const std::vector<Ref<VoxelWorld>> worlds = All; // melting may free worlds and make new ones
-    for (const Ref<VoxelWorld>& world : worlds) {
-        if (!world || world->IsCondemned() || !world->IsInitialized() || world->voxelSize < CoarseVoxelSize)
-            continue;
-        const float reach = std::max(radius, 0.75f * world->voxelSize);
-        if (world->SphereTouchesBounds(centre, world->voxelSize + reach))
-            melted += world->MeltSphere(centre, reach, tickSeconds, carved, maxRecord);
-    }
-    return melted;
-}
-
 int VoxelWorld::MeltSphere(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved, int maxRecord)
 {
     if (!IsInitialized() || retired || !IsSane(centre) || !IsSane(radius) || !IsSane(tickSeconds))

@@ -4,35 +4,6 @@
 
 namespace Korvane::Voxels {
 
-namespace {
-
-bool IsWithin(Vec3 point, Vec3 centre, float radius)
-{
-    const Vec3 off = point - centre;
-    return glm::dot(off, off) <= radius * radius;
-}
-
-} // namespace
-
-// ---- Protected spheres ----------------------------------------------------------------------------------------------
-
-void VoxelWorld::SetProtectedZone(int id, Vec3 center, float radius)
-{
-    RemoveProtectedZone(id);
-    ProtectedZones.push_back({id, center, radius});
-}
-
-void VoxelWorld::RemoveProtectedZone(int id)
-{
-    std::erase_if(ProtectedZones, [&](const ProtectedSphere& zone) { return zone.id == id; });
-}
-
-bool VoxelWorld::HasProtectedOverlap(Vec3 center, float reach)
-{
-    return std::any_of(ProtectedZones.begin(), ProtectedZones.end(),
-                       [&](const ProtectedSphere& zone) { return IsWithin(center, zone.center, zone.radius + reach); });
-}
-
 bool VoxelWorld::IsProtectedCell(Int3 cell) const { return HasProtectedOverlap(VoxelCenterWorld(cell), 0); }
 
 // ---- Solid zones ----------------------------------------------------------------------------------------------------
@@ -87,7 +58,7 @@ bool VoxelWorld::InSolidZone(Int3 cell, VoxelType type) const
                 return false;
         }
         if (std::none_of(zone.mouths.begin(), zone.mouths.end(),
-                         [&](Vec3 mouth) { return IsWithin(at, mouth, zone.mouthRadius); }))
+                         [&](Vec3 mouth) { return glm::distance(at, mouth) <= zone.mouthRadius; }))
             return true;
     }
     return false;

@@ -6,7 +6,7 @@
 
 namespace Korvane::Voxels {
 
-bool VoxelWorld::IsExtinguishableFixture(VoxelType type)
+bool VoxelScene::IsExtinguishableFixture(VoxelType type)
 {
     using enum VoxelType;
     switch (type) {
@@ -22,7 +22,7 @@ bool VoxelWorld::IsExtinguishableFixture(VoxelType type)
     }
 }
 
-int VoxelWorld::ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius,
+int VoxelScene::ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius,
                                           const std::function<bool(Vec3)>& isReachable)
 {
     if (!IsSane(centre) || !IsSane(horizRadius) || !IsSane(vertRadius))

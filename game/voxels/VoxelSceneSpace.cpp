@@ -8,7 +8,7 @@
 
 namespace Korvane::Voxels {
 
-float VoxelWorld::MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid, std::vector<Vec2>& stretches, bool structureOnly)
+float VoxelScene::MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid, std::vector<Vec2>& stretches, bool structureOnly)
 {
     constexpr float Step = 0.1f, Gap = 0.3f; // a gap no wider than this doesn't end a stretch
     stretches.clear();
@@ -60,7 +60,7 @@ float VoxelWorld::MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid,
     return std::min(t, range);
 }
 
-bool VoxelWorld::IsSolidStructureAt(Vec3 worldPos, float radius, const SceneObject* ignoreRoot)
+bool VoxelScene::IsSolidStructureAt(Vec3 worldPos, float radius, const SceneObject* ignoreRoot)
 {
     const float reach = radius * 0.72f;
     int surrounding = 0; // worlds that stand for all the rock around them
@@ -93,7 +93,7 @@ bool VoxelWorld::IsSolidStructureAt(Vec3 worldPos, float radius, const SceneObje
     return !camera || camera->clear != Camera::Clear::Sky; // under a sky, the outside is air
 }
 
-Vec3 VoxelWorld::EnsureOpenAir(Vec3 desired, float radius, float searchRadius, const SceneObject* ignoreRoot)
+Vec3 VoxelScene::EnsureOpenAir(Vec3 desired, float radius, float searchRadius, const SceneObject* ignoreRoot)
 {
     constexpr float Nearest = 1.2f;
     constexpr int Shells = 4;

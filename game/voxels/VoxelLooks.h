@@ -1,0 +1,21 @@
+#pragma once
+#include "game/common/Korvane.h"
+
+namespace Korvane::Voxels {
+
+/// How the cells of a world look, whatever their materials are; set before it is meshed.
+struct VoxelLooks {
+    bool AmbientOcclusion = false; ///< dark corners
+    bool GreedyMeshing = false;    ///< merges equal faces; else each cell has a tint of its own
+    float ShaderJitter = 0;        ///< how much merged cells still differ from each other, 0..1
+    float Weathering = 0;          ///< how stained it is, 0..1
+    float EmissionScale = 1;       ///< of what glows in it
+    bool TechGlitch = false;       ///< its lights tear and drop out
+    bool BackupPower = false;      ///< its lamps are nearly dark
+    bool DataCoreSpillOff = false; ///< its data cores light nothing around them
+
+    VoxelLooks& Looks() { return *this; }
+    const VoxelLooks& Looks() const { return *this; }
+};
+
+} // namespace Korvane::Voxels

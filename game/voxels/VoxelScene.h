@@ -1,0 +1,124 @@
+#pragma once
+#include "engine/core/Event.h"
+#include "engine/core/Math.h"
+#include "game/voxels/CarveRules.h"
+#include "game/voxels/VoxelPalette.h"
+
+#include <functional>
+#include <vector>
+
+namespace Engine {
+class SceneObject;
+}
+
+namespace Korvane::Voxels {
+
+class VoxelWorld;
+
+/// One removed cell, as carving reports it.
+struct CarvedVoxel {
+    Vec3 position; ///< of its centre, in the world
+    VoxelType type;
+    float size;
+    float shade;
+};
+
+/// What concerns all voxel worlds of a scene at once. Each `VoxelWorld` goes by these names too: `VoxelWorld::CarveAll`.
+class VoxelScene {
+public:
+    using ShotKind = Voxels::ShotKind;
+    static constexpr float CoarseVoxelSize = 0.49f; ///< cells from this size on are coarse
+    static constexpr float HeatBand = 1.25f;        ///< cells around a hole that glow, in cells
+
+    inline static std::vector<Ref<VoxelWorld>> All;          ///< every initialised world, in the order of `Init`
+    inline static std::vector<Ref<VoxelWorld>> StaticSolids; ///< those that stand still and stop things
+
+    // ---- Carving ----------------------------------------------------------------------------------------------------
+    // Answers with the number of cells that are gone, and puts the first `maxRecord` of them into `carved`. Worlds of coarse
+    // cells are passed by, but with `coarseFloor` even the smallest hit makes a hole in them. `structureOnly` leaves combat
+    // targets alone.
+    static int CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
+                               bool coarseFloor = false, bool structureOnly = false);
+    static int CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
+                        bool coarseFloor = false, bool structureOnly = false);
+    static int MeltAll(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr,
+                       int maxRecord = 0);                   ///< coarse worlds only
+    static void NotifyBlastAt(Vec3 a, Vec3 b, float radius); ///< a hit that carved nothing
+
+    /// Raised before the first cell of a world changes: world, capsule ends, radius, shot kind, power, hardness cap.
+    inline static Event<VoxelWorld&, Vec3, Vec3, float, ShotKind, float, float> Carving;
+    /// A hit cut through live conduits: the two ends where the current leaps out, one place when they lie close together,
+    /// and the middle of the hole.
+    inline static Event<Vec3, Vec3, Vec3> ConduitCut;
+    /// Raised after every carve of the whole scene: capsule ends, radius.
+    inline static Event<Vec3, Vec3, float> OnBlastAt;
+
+    /// The rules of the next carve, set behind a `CarveScope`; shots are opened by a `ShotScope`. Each of them goes by a
+    /// name of its own too.
+    inline static CarveRules Rules;
+    inline static ShotKind& shot = Rules.shot;
+    inline static float& shotPower = Rules.shotPower;
+    inline static int& shotId = Rules.shotId;
+    inline static float& HardnessCap = Rules.hardnessCap;
+    inline static bool& ColdCarve = Rules.cold;
+    inline static bool& DeferConnectivity = Rules.deferConnectivity;
+    inline static bool& SkipFragments = Rules.skipFragments;
+    inline static bool& SkipVolatileProps = Rules.skipVolatileProps;
+    inline static bool& SpareEnemies = Rules.spareEnemies;
+    static void BeginShot(ShotKind kind, float power);
+    static void EndShot();
+
+    // ---- Protected spheres: nothing in them changes, whichever world it belongs to ----------------------------------
+    struct ProtectedSphere {
+        int id;
+        Vec3 center;
+        float radius;
+    };
+    inline static std::vector<ProtectedSphere> ProtectedZones;
+    static void SetProtectedZone(int id, Vec3 center, float radius);
+    static void RemoveProtectedZone(int id);
+    static bool HasProtectedOverlap(Vec3 center, float reach);
+
+    // ---- Space: where there is rock, and where air ------------------------------------------------------------------
+    /// Follows a ray through rock and air, up to `range`, to `maxSolid` metres of rock or to a protected sphere. Answers
+    /// with how far it came; `stretches` are the runs of rock on the way, from and to.
+    static float MarchSolid(Vec3 origin, Vec3 dir, float range, float maxSolid, std::vector<Vec2>& stretches,
+                            bool structureOnly = false);
+    /// Whether what stands there leaves no room for a thing of that size. `ignoreRoot` and all below it don't count.
+    static bool IsSolidStructureAt(Vec3 worldPos, float radius, const SceneObject* ignoreRoot = nullptr);
+    /// The point, or a free one around it; the point again when all are taken.
+    static Vec3 EnsureOpenAir(Vec3 desired, float radius, float searchRadius, const SceneObject* ignoreRoot = nullptr);
+
+    // ---- Fixtures: lamps and glowing trims that a power cut turns dark ----------------------------------------------
+    static bool IsExtinguishableFixture(VoxelType type);
+    /// Answers with the number of cells that went dark. `isReachable` may spare some by their place.
+    static int ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius,
+                                         const std::function<bool(Vec3)>& isReachable = {});
+
+private:
+    inline static int lastShotId = 0;
+};
+
+/// Keeps the rules of carving for a while: sets them, or lets its owner change them, and puts the outer ones back on every
+/// way out, also out of a blast within a blast.
+class CarveScope {
+public:
+    CarveScope() : outer(VoxelScene::Rules) {}
+    explicit CarveScope(const CarveRules& rules) : CarveScope() { VoxelScene::Rules = rules; }
+    ~CarveScope() { VoxelScene::Rules = outer; }
+    CarveScope(const CarveScope&) = delete;
+
+private:
+    CarveRules outer;
+};
+
+/// An open shot; closes it, and opens the one around it again, on every way out.
+class ShotScope {
+public:
+    ShotScope(ShotKind kind, float power) { VoxelScene::BeginShot(kind, power); }
+
+private:
+    CarveScope outer;
+};
+
+} // namespace Korvane::Voxels
