@@ -135,9 +135,10 @@ void CockpitHud::DrawKeys()
 {
     constexpr float ShownSeconds = 10;
     const bool pad = Controls::Pad::UsingPad();
-    const float y = Gui::Height() * 0.66f;
+    const float y = std::min(Gui::Height() * 0.66f, Gui::Height() - 200); // above the gauges
+    const int size = Round(std::clamp(Gui::Width() / 64, 10.0f, 14.0f));
     if (!pad && !Input::IsCursorLocked())
-        return Centred(y, "Click to capture the mouse   (Space fires and the numpad steers without it)", 14, Cyan);
+        return Centred(y, "Click to capture the mouse   (Space fires and the numpad steers without it)", size, Cyan);
     if (keysShown >= ShownSeconds)
         return;
     keysShown += Time::Delta();
@@ -145,12 +146,12 @@ void CockpitHud::DrawKeys()
     Centred(y,
             pad ? "Left stick move  LB/LT up/down  Right stick aim  X/B roll  Click left stick boost"
                 : "WASD thrust  Q/E down/up  Z/X roll  Shift boost  ·  Numpad 2/8 pitch  4/6 yaw  7/9 roll  5 level",
-            14, color);
+            size, color);
     Centred(
         y + 24,
         pad ? "RT fire  RB missile  D-pad ←↑→ weapons  Y next  ·  Click right stick flare  D-pad ↓ light"
             : "LMB/Space fire  RMB/C missile  1/2/3/Wheel switch (1/3 again cycles)  ·  F flare  H light  ·  Esc release mouse",
-        14, color);
+        size, color);
 }
 
 void CockpitHud::DrawVitals(const PlayerVitals& pilot)
