@@ -135,7 +135,7 @@ void CockpitHud::DrawKeys()
 {
     constexpr float ShownSeconds = 10;
     const bool pad = Controls::Pad::UsingPad();
-    const float y = std::min(Gui::Height() * 0.66f, Gui::Height() - 200); // above the gauges
+    const float y = std::min(Gui::Height() * 0.66f, Gui::Height() - 230); // clear of gauges and crosshair
     const int size = Round(std::clamp(Gui::Width() / 64, 10.0f, 14.0f));
     if (!pad && !Input::IsCursorLocked())
         return Centred(y, "Click to capture the mouse   (Space fires and the numpad steers without it)", size, Cyan);
