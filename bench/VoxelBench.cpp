@@ -93,17 +93,19 @@ Rooms& Level()
     return rooms;
 }
 
-/// One surface chunk after the other, near and far picture, on one thread.
+/// One surface chunk after the other on one thread.
 template <class Mesher> void MeshChunk(benchmark::State& state)
 {
     Rooms& level = Level();
-    size_t next = 0, quads = 0;
+    size_t next = 0, quads = 0, bytes = 0;
     for (auto _ : state) {
         const VoxelMeshJob job = level.Job(level.surface[next++ % level.surface.size()]);
         Mesher mesher(job);
-        const CellFaces near = mesher.Mesh(true), far = mesher.Mesh(false);
-        quads += (near.vertices.size() + far.vertices.size()) / 4;
+        const CellChunk chunk = mesher.Mesh();
+        quads += chunk.vertices.size() / 4;
+        bytes += chunk.vertices.size() * sizeof(CellVertex) + chunk.skin.size() * 2;
     }
+    state.counters["bytes"] = benchmark::Counter(static_cast<double>(bytes), benchmark::Counter::kAvgIterations);
     state.counters["quads"] = benchmark::Counter(static_cast<double>(quads), benchmark::Counter::kAvgIterations);
 }
 BENCHMARK(MeshChunk<PlainMesher>);

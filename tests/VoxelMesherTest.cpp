@@ -41,6 +41,28 @@ struct Piece {
     }
 };
 
+/// What the shader makes of the cell under a face: its colour in the palette, and how open its corners are.
+struct Shown {
+    CellPalette::Entry look;
+    int corners, heat;
+};
+
+Shown At(const CellChunk& chunk, CellChunk::Kind kind, int direction, Int3 cell)
+{
+    const int normal = direction / 2, u = normal == 0 ? 1 : 0, v = normal == 2 ? 1 : 2;
+    for (uint32_t quad = chunk.starts[kind][direction]; quad < chunk.starts[kind][direction + 1]; quad += 4) {
+        const CellVertex &first = chunk.vertices[quad], &last = chunk.vertices[quad + 2]; // opposite corners
+        const Int3 min(first.x, first.y, first.z), end(last.x, last.y, last.z);
+        if (min[normal] != cell[normal] + (direction % 2 == 0) || cell[u] < min[u] || cell[u] >= end[u] || cell[v] < min[v] ||
+            cell[v] >= end[v])
+            continue;
+        const uint32_t each = first.face & 64 ? 2 : 1, across = (first.face >> 7) + 1;
+        const uint32_t place = first.skin + (cell[u] + cell[v] * across) * each;
+        return {chunk.palette->entries[chunk.skin[place] & 255], chunk.skin[place] >> 8, each == 2 ? chunk.skin[place + 1] : 0};
+    }
+    return {{}, -1, -1};
+}
+
 } // namespace
 
 TEST(VoxelMesher, BytesThatNameNoMaterialAreDarkAndHarmless)
@@ -52,10 +74,10 @@ TEST(VoxelMesher, BytesThatNameNoMaterialAreDarkAndHarmless)
         piece.job.greedy = greedy;
         const auto result = piece.Job().Execute();
         ASSERT_TRUE(result.faces);
-        int dark = 0;
-        for (const auto& vertex : result.faces->near.vertices)
-            dark += (vertex.color & 0xFFFFFF) == 0 && vertex.emission == 0;
-        EXPECT_GE(dark, 4 * (256 - VoxelPalette::Count)) << "at least their tops";
+        for (int i = VoxelPalette::Count; i < 256; ++i) {
+            const Shown top = At(*result.faces, CellChunk::Plain, 2, {i & 15, 0, i >> 4});
+            EXPECT_TRUE((top.look.color & 0xFFFFFF) == 0 && top.look.emission == 0) << i;
+        }
     }
 }
 
@@ -69,17 +91,18 @@ TEST(VoxelMesher, BitsYieldWhatThePlainRuleYields)
         int holes;  ///< percent of cells removed
         int blocks; ///< edge of what is removed or made of one material
         int heat, scorch;
-        bool room, paged;
+        bool room, paged, greedy = true;
     } cases[] = {
-        {"rock", Rock, 10, 5, 0, 0, false, true},      {"noise", Mixed, 25, 1, 0, 0, false, false},
-        {"materials", Mixed, 30, 4, 0, 0, true, true}, {"craters", Mixed, 30, 6, 3, 10, true, false},
-        {"embers", Rock, 50, 3, 50, 50, true, true},
+        {"rock", Rock, 10, 5, 0, 0, false, true},           {"noise", Mixed, 25, 1, 0, 0, false, false},
+        {"materials", Mixed, 30, 4, 0, 0, true, true},      {"craters", Mixed, 30, 6, 3, 10, true, false},
+        {"embers", Rock, 50, 3, 50, 50, true, true, false},
     };
     std::mt19937 dice(11);
     for (const auto& c : cases)
         for (const bool outsideSolid : {false, true}) {
             Piece piece({40, 37, 48}, c.paged);
             piece.job.outsideSolid = outsideSolid;
+            piece.job.greedy = c.greedy;
             const Int3 dims = piece.job.dims;
             for (int z = 0; z < dims.z; z += c.blocks)
                 for (int y = 0; y < dims.y; y += c.blocks)
@@ -105,89 +128,100 @@ TEST(VoxelMesher, BitsYieldWhatThePlainRuleYields)
                         SCOPED_TRACE(fmt::format("{} at {} {} {}", c.name, x, y, z));
                         ASSERT_EQ(plain.Solid(), bits.Solid());
                         for (const bool dark : {true, false}) {
-                            const CellFaces rule = plain.Mesh(dark), fast = bits.Mesh(dark);
+                            piece.job.ambientOcclusion = dark;
+                            const CellChunk rule = plain.Mesh(), fast = bits.Mesh();
                             ASSERT_EQ(rule.starts, fast.starts);
-                            ASSERT_TRUE(rule == fast)
-                                << "corners " << dark << ", first difference at "
-                                << std::mismatch(rule.vertices.begin(), rule.vertices.end(), fast.vertices.begin()).first -
-                                       rule.vertices.begin();
+                            ASSERT_EQ(rule.vertices, fast.vertices) << "corners " << dark;
+                            ASSERT_EQ(rule.skin, fast.skin) << "corners " << dark;
                         }
                     }
         }
 }
 
-TEST(VoxelMesher, MergesWhatLooksAlikeAndNothingElse)
+TEST(VoxelMesher, MergesByShapeAlone)
 {
     using enum VoxelType;
     const struct {
         const char* name;
         std::function<void(Piece&)> change;
-        size_t upward; ///< quads of a floor of 16 × 16 cells that face up
+        std::array<size_t, 3> upward; ///< plain, hot and special quads of a floor of 16 × 16 cells that face up
     } cases[] = {
-        {"a plain floor", [](Piece&) {}, 1},
+        {"a plain floor", [](Piece&) {}, {1, 0, 0}},
         {"two materials",
          [](Piece& p) {
              p.Box({0, 0, 0}, {4, 1, 16}, CoreSteel);
          },
-         2},
-        {"a post darkens the cells around it",
+         {1, 0, 0}},
+        {"a post",
          [](Piece& p) {
              p.Set({8, 1, 8}, Concrete);
          },
-         12},
-        {"lamps have no dark corners",
+         {4, 0, 0}},
+        {"lamps lie over the floor",
          [](Piece& p) {
-             p.Box({0, 0, 0}, {16, 1, 16}, LightPanel), p.Set({8, 1, 8}, Concrete);
+             p.Box({2, 0, 2}, {6, 1, 3}, LightPanel);
+             p.Box({2, 0, 3}, {6, 1, 4}, GlowingOre);
          },
-         4},
-        {"a hot cell glows alone", [](Piece& p) { p.heat.Set(8, 0, 8, 2); }, 5},
-        {"scorched cells share", [](Piece& p) { p.heat.Set(7, 0, 8, 1), p.heat.Set(8, 0, 8, 1); }, 5},
+         {1, 0, 2}},
+        {"hot cells share a face", [](Piece& p) { p.heat.Set(7, 0, 8, 200), p.heat.Set(8, 0, 8, 2); }, {4, 1, 0}},
+        {"scorched cells are plain", [](Piece& p) { p.heat.Set(7, 0, 8, 1); }, {1, 0, 0}},
         {"a graded room ends",
          [](Piece& p) {
              p.job.roomMax = {16, 4, 8}, p.job.roomShade = 0.5f;
          },
-         2},
-        {"each cell its own tint", [](Piece& p) { p.job.greedy = false; }, 256},
+         {1, 0, 0}},
+        {"each cell its own tint", [](Piece& p) { p.job.greedy = false; }, {1, 0, 0}},
     };
     for (const auto& c : cases) {
         Piece piece({16, 4, 16});
-        piece.job.roomShade = 1;
         piece.Box({0, 0, 0}, {16, 1, 16}, Concrete);
         c.change(piece);
         const auto result = piece.Job().Execute();
-        const CellFaces& near = result.faces->near;
-        size_t floor = 0;
-        for (size_t i = near.starts[2]; i < near.starts[3]; i += 4)
-            floor += near.vertices[i].y == 1;
-        EXPECT_EQ(floor, c.upward) << c.name;
+        for (int kind = 0; kind < CellChunk::Kinds; ++kind) {
+            size_t floor = 0;
+            for (size_t i = result.faces->starts[kind][2]; i < result.faces->starts[kind][3]; i += 4)
+                floor += result.faces->vertices[i].y == 1;
+            EXPECT_EQ(floor, c.upward[kind]) << c.name << ", kind " << kind;
+        }
     }
 }
 
-TEST(VoxelMesher, PacksWhatTheShaderReads)
+TEST(VoxelMesher, TellsTheShaderWhatEachCellLooksLike)
 {
+    using enum VoxelType;
     Piece piece({20, 20, 20});
     piece.job.tech = true;
     piece.job.weathering = 1;
+    piece.job.roomMin = {18, 0, 0}, piece.job.roomMax = {20, 20, 20}, piece.job.roomShade = 0.5f;
     piece.job.chunkMin = {16, 0, 0}; // a chunk of 4 × 16 × 16 cells
-    piece.Set({19, 15, 0}, VoxelType::LightPanel);
-    const CellFaces faces = piece.Job().Execute().faces->near;
-    ASSERT_EQ(faces.vertices.size(), 24u);
-    const CellVertex& top = faces.vertices[faces.starts[2]]; // its first corner
-    EXPECT_EQ(Int3(top.x, top.y, top.z), Int3(19, 16, 0));
-    EXPECT_EQ(top.face, 2) << "the near end along all axes";
-    EXPECT_EQ(faces.vertices[faces.starts[2] + 2].face, 2 | 8 | 32) << "across from it";
-    EXPECT_EQ(top.color, 229u | 234u << 8 | 244u << 16 | 216u << 24);
-    EXPECT_NEAR(UnpackEmission(top.emission).x, 1.32f, 0.01f);
-    EXPECT_EQ(top.surface, 52u | 0u << 8 | 77u << 16 | 255u << 24) << "pattern 4, glowing, glitching";
+    piece.Box({16, 0, 0}, {20, 4, 16}, Concrete);
+    piece.Set({17, 4, 5}, Concrete);
+    piece.Set({16, 3, 9}, LightPanel);
+    piece.heat.Set(16, 3, 1, 1);
+    piece.heat.Set(17, 3, 1, 255);
+    const auto chunk = piece.Job().Execute().faces;
+    const auto up = [&](CellChunk::Kind kind, Int3 cell) { return At(*chunk, kind, 2, cell); };
+    const auto red = [&](CellChunk::Kind kind, Int3 cell) { return up(kind, cell).look.color & 255; };
+    const uint32_t concrete = red(CellChunk::Plain, {16, 3, 3});
+    EXPECT_NEAR(red(CellChunk::Plain, {19, 3, 3}), concrete * 0.5f, 1) << "in the room";
+    EXPECT_NEAR(red(CellChunk::Plain, {16, 3, 1}), concrete * 0.62f, 1) << "scorched";
+    EXPECT_EQ(up(CellChunk::Hot, {17, 3, 1}).heat, 255);
+    EXPECT_EQ(up(CellChunk::Plain, {16, 3, 3}).corners, 255);
+    EXPECT_EQ(up(CellChunk::Plain, {17, 3, 4}).corners, 3 | 3 << 2 | 2 << 4 | 2 << 6) << "before the post";
+    const Shown lamp = up(CellChunk::Special, {16, 3, 9});
+    EXPECT_EQ(lamp.look.color, 229u | 234u << 8 | 244u << 16 | 216u << 24);
+    EXPECT_NEAR(UnpackEmission(lamp.look.emission).x, 1.32f, 0.01f);
+    EXPECT_EQ(lamp.look.code, 52) << "pattern 4, glowing, glitching";
+    EXPECT_EQ(chunk->vertices[0].wear, 77u | 255u << 8);
 
-    // The first three corners run clockwise as seen from outside.
+    // The first three corners run clockwise as seen from outside, and know their ends of the face.
     for (int direction = 0; direction < 6; ++direction) {
-        const auto at = [&](int i) {
-            const CellVertex& v = faces.vertices[faces.starts[direction] + i];
-            return Vec3(v.x, v.y, v.z);
-        };
+        const CellVertex* corners = &chunk->vertices[chunk->starts[CellChunk::Plain][direction]];
+        const auto at = [&](int i) { return Vec3(corners[i].x, corners[i].y, corners[i].z); };
         Vec3 normal{0};
         normal[direction / 2] = direction % 2 ? -1 : 1;
-        EXPECT_EQ(glm::cross(at(1) - at(0), at(2) - at(0)), normal);
+        EXPECT_EQ(Normalised(glm::cross(at(1) - at(0), at(2) - at(0))), normal);
+        EXPECT_EQ(corners[0].face & 63, direction);
+        EXPECT_EQ(corners[2].face & 63, direction | (56 & ~(8 << direction / 2)));
     }
 }

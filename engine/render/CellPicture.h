@@ -28,7 +28,6 @@ struct CellPicture {
     struct Chunk {
         std::shared_ptr<const CellChunk> faces;
         uint32_t body;
-        bool far;       ///< drawn without its dark corners
         bool plain;     ///< nothing but colour and lamps tells most of its faces apart
         uint8_t facing; ///< directions whose faces may be turned to the eye, a bit each
         Lamps lamps;

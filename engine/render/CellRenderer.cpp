@@ -8,32 +8,9 @@
 namespace Engine {
 namespace {
 
-// A shared exponent: 9 bits a channel, 5 for the power of two, 2^-24 up to about 65,000.
-constexpr int MantissaBits = 9, ExponentBias = 15, MostExponent = 31;
 constexpr size_t MostBoxes = 256;
 
 } // namespace
-
-uint32_t PackEmission(Vec3 light)
-{
-    const float strongest = std::max({light.x, light.y, light.z});
-    if (!(strongest > 1e-6f))
-        return 0;
-    int exponent = std::clamp(std::ilogb(strongest) + 1 + ExponentBias, 0, MostExponent);
-    if (std::ldexp(strongest, MantissaBits + ExponentBias - exponent) >= (1 << MantissaBits) - 0.5f && exponent < MostExponent)
-        ++exponent; // it would round up to one more bit
-    const auto channel = [&](float value) {
-        const float scaled = std::ldexp(std::max(value, 0.0f), MantissaBits + ExponentBias - exponent);
-        return static_cast<uint32_t>(std::min(scaled + 0.5f, static_cast<float>((1 << MantissaBits) - 1)));
-    };
-    return channel(light.x) | channel(light.y) << 9 | channel(light.z) << 18 | static_cast<uint32_t>(exponent) << 27;
-}
-
-Vec3 UnpackEmission(uint32_t packed)
-{
-    const Vec3 mantissa(packed & 511, packed >> 9 & 511, packed >> 18 & 511);
-    return mantissa * std::ldexp(1.0f, static_cast<int>(packed >> 27) - ExponentBias - MantissaBits);
-}
 
 void CellRenderer::Resize(Int3 toCells, float toCellSize, int toChunkSize)
 {
@@ -53,20 +30,25 @@ void CellRenderer::CopyFrom(const CellRenderer& other)
 
 void CellRenderer::Recolour(const std::function<uint32_t(uint32_t)>& change)
 {
+    std::shared_ptr<const CellPalette> from, to; // chunks of one body mostly share theirs
     for (std::shared_ptr<const CellChunk>& chunk : faces) {
         if (!chunk)
             continue;
+        if (std::exchange(from, chunk->palette) != chunk->palette) {
+            auto own = std::make_shared<CellPalette>(*from);
+            for (CellPalette::Entry& entry : own->entries)
+                entry.color = change(entry.color);
+            to = std::move(own);
+        }
         auto own = std::make_shared<CellChunk>(*chunk);
-        for (CellFaces* part : {&own->near, &own->far})
-            for (CellVertex& vertex : part->vertices)
-                vertex.color = change(vertex.color);
+        own->palette = to;
         chunk = std::move(own);
     }
 }
 
 void CellRenderer::SetChunk(Int3 chunk, std::shared_ptr<const CellChunk> to)
 {
-    if (to && to->near.vertices.empty())
+    if (to && to->vertices.empty())
         to = nullptr;
     std::shared_ptr<const CellChunk>& place = faces[ChunkIndex(chunk)];
     shownIsStale |= !place != !to;
@@ -107,9 +89,8 @@ int CellRenderer::ChunksShown() const
 
 int CellRenderer::TriangleCount() const
 {
-    return std::accumulate(faces.begin(), faces.end(), 0, [](int sum, auto& chunk) {
-        return chunk ? sum + static_cast<int>(chunk->near.vertices.size() / 2) : sum;
-    });
+    return std::accumulate(faces.begin(), faces.end(), 0,
+                           [](int sum, auto& chunk) { return chunk ? sum + static_cast<int>(chunk->vertices.size() / 2) : sum; });
 }
 
 Bounds CellRenderer::WorldBounds() const { return Bounds{Zero, Vec3(cells) * cellSize}.Transformed(Pose().ToWorld()); }

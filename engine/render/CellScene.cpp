@@ -56,10 +56,10 @@ void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
         Show(frame, static_cast<int>(i), picture);
     }
     for (const CellPicture::Chunk& chunk : picture.chunks) {
-        const CellFaces& faces = chunk.far ? chunk.faces->far : chunk.faces->near;
-        for (int face = 0; face < 6; ++face)
-            if (chunk.facing >> face & 1)
-                frame.vertices += static_cast<int>(faces.starts[face + 1] - faces.starts[face]);
+        for (const CellChunk::Starts& faces : chunk.faces->starts)
+            for (int face = 0; face < 6; ++face)
+                if (chunk.facing >> face & 1)
+                    frame.vertices += static_cast<int>(faces[face + 1] - faces[face]);
         ++frame.draws;
     }
 }
@@ -172,7 +172,6 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         chunk.faces = grid.faces[grid.ChunkIndex(seen.chunk)];
         chunk.body = seen.body;
         chunk.facing = seen.facing;
-        chunk.far = (distant || view.castersOnly) && !chunk.faces->far.vertices.empty();
         chunk.plain = looks[seen.body].plain &&
                       std::none_of(looks[seen.body].spots.begin(), looks[seen.body].spots.end(),
                                    [&](Vec4 spot) { return seen.box.SquaredDistance(Vec3(spot)) < spot.w * spot.w; });

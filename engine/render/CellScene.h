@@ -14,7 +14,7 @@ namespace Engine {
 /// the craft) are seen and lit like whatever is around them.
 class CellScene {
 public:
-    static constexpr float FineDistance = 32; ///< metres within which faces have dark corners and all their lamps
+    static constexpr float FineDistance = 32; ///< metres within which cells have all their lamps
 
     void Describe(FrameDescription& frame, CellPicture& picture);
     bool Hides(int view, const Bounds& box) const { return !sights[view].Sees(box); }

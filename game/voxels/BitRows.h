@@ -57,23 +57,24 @@ inline Cube SwapXY(const Cube& cube)
     return turned;
 }
 
-/// Bit x of layer z becomes bit z of layer x, in each row.
-inline Cube SwapXZ(const Cube& cube)
+/// Makes a byte of the bits that stand in the same place of eight rows.
+inline void Gather(const std::array<uint16_t, 8>& rows, uint8_t (&bytes)[16])
 {
-    std::array<uint64_t, 64> words;
-    std::memcpy(words.data(), cube.data(), sizeof words);
-    const auto swap = [&]<int Words, int Bits, uint64_t Mask>() {
-        for (int block = 0; block < 64; block += 2 * Words)
-            for (int i = 0; i < Words; ++i)
-                SwapBlocks<Words, Bits, Mask>(&words[block + i]);
-    };
-    swap.template operator()<32, 8, 0x00FF00FF00FF00FF>();
-    swap.template operator()<16, 4, 0x0F0F0F0F0F0F0F0F>();
-    swap.template operator()<8, 2, 0x3333333333333333>();
-    swap.template operator()<4, 1, 0x5555555555555555>();
-    Cube turned;
-    std::memcpy(turned.data(), words.data(), sizeof words);
-    return turned;
+    for (int half = 0; half < 2; ++half) {
+        uint8_t square[8];
+        for (int i = 0; i < 8; ++i)
+            square[i] = static_cast<uint8_t>(rows[i] >> 8 * half);
+        uint64_t word;
+        std::memcpy(&word, square, sizeof word);
+        const auto swap = [&](int bits, uint64_t mask) {
+            const uint64_t differing = (word ^ word >> bits) & mask;
+            word ^= differing ^ differing << bits;
+        };
+        swap(7, 0x00AA00AA00AA00AA);
+        swap(14, 0x0000CCCC0000CCCC);
+        swap(28, 0x00000000F0F0F0F0);
+        std::memcpy(&bytes[8 * half], &word, sizeof word);
+    }
 }
 
 } // namespace Korvane::Voxels::BitRows

@@ -1,12 +1,7 @@
 #pragma once
 #include "engine/physics/SolidityGrid.h"
-#include "engine/render/CellRenderer.h"
-#include "game/voxels/VoxelPalette.h"
+#include "game/voxels/VoxelColors.h"
 #include "game/voxels/VoxelStore.h"
-
-#include <array>
-#include <memory>
-#include <span>
 
 namespace Korvane::Voxels {
 
@@ -21,9 +16,8 @@ struct VoxelMeshJob {
     Int3 chunkMin{0};
     int chunkSize = 16;
     bool outsideSolid = false;
-    Vec3 heatColor = VoxelPalette::HeatColor;
     bool ambientOcclusion = false; ///< dark corners
-    bool greedy = false;           ///< merge equal faces; else each cell has a tint and a flicker of its own
+    bool greedy = false;           ///< else each cell has a tint of its own, and soot burns its edges
     float shaderJitter = 0, weathering = 0;
     float emissionScale = 1; ///< 0 or less means 1
     bool tech = false;
@@ -36,25 +30,7 @@ struct VoxelMeshJob {
     };
     Result Execute() const;
 
-    /// How the faces of a cell look, packed as the shader reads it.
-    struct Look {
-        std::array<uint32_t, 4> color{}; ///< by how open the corner is, 0..3
-        uint32_t emission = 0, surface = 0;
-    };
-    Look Colors(uint8_t type, uint8_t heatByte, bool graded, float jitter = 1, float flicker = 1) const;
-    static uint32_t Shaded(uint32_t color, float by);
-    static constexpr float GlowingFrom = 0.15f; ///< an emission channel above this makes a lamp of a material
-    static bool IsGlowing(const VoxelPaletteEntry& entry)
-    {
-        return entry.emission.x > GlowingFrom || entry.emission.y > GlowingFrom || entry.emission.z > GlowingFrom;
-    }
-    bool Graded(Int3 cell, uint8_t type) const;
-
     Int3 End() const { return glm::min(chunkMin + chunkSize, dims); }
-
-private:
-    uint32_t Encoded(VoxelType type, const VoxelPaletteEntry& entry, bool graded) const;
-    float RoomEmission(VoxelType type, bool glowing) const;
 };
 
 } // namespace Korvane::Voxels

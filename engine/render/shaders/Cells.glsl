@@ -1,49 +1,128 @@
 // What a shader finds of the cells it draws. Worlds of cells bring it packed (CELLS); ordinary meshes may bring the same:
 // smoothness in the colour's alpha; emission and metallic in Uv1; code, cells a metre, jitter and weathering in Uv2.
+// PLAIN leaves out light and code, HOT adds the cells' heat.
 #include "MeshLight"
 
-Pass vec3 CellPlace;      // in cells, half a cell below the surface: its whole part names the cell
+/// What a pixel's cell looks like.
+struct Cell {
+    ivec3 place; // counted from the world's corner
+    vec3 within; // 0..1, half a cell below the surface
+    vec3 normal, color, light;
+    float open;  // how little its neighbours shade this place, 1 in the open
+    float smoothness, metallic, jitter, weathering;
+    float heat;
+    uint code;
+};
+
+Pass vec4 CellPlace; // in cells, half a cell below the surface: its whole part names the cell. How well single cells can be seen
+
+#ifdef VERTEX
+/// What is smaller than a pixel would only flicker: it goes before that.
+float CellsSeen(float size)
+{
+    const float Gone = 1.0, Whole = 3.0; // pixels
+    float pixels = size * Pixels.y * 0.5 / (EyeUp.w * distance(Place, Eye.xyz));
+    return clamp((pixels - Gone) / (Whole - Gone), 0.0, 1.0);
+}
+#endif
 
 #ifdef CELLS
 
-// Every vector between corner and pixel costs time for each triangle, so what a face has but once is packed into one.
-flat Pass uvec3 CellLook; // emission; surface; normal and smoothness, a byte each
+// Every vector between corner and pixel costs time for each triangle, so what a face has but once is packed into one: the
+// skin's begin; the palette, how many cells a row has, whether heat is told, the normal's axis; normal; jitter and weathering.
+flat Pass uvec4 CellFace;
 
 #ifdef VERTEX
-layout(location = 0) in uvec4 CellCorner; // in cells; the face's direction
-layout(location = 1) in uvec3 CellValues; // colour and smoothness, emission, surface
+layout(location = 0) in uvec4 CellCorner;
+layout(location = 1) in uvec2 CellSkin;
 
 uniform mat4 CellPose;
 
-void ReadCell()
+void PlaceCell()
 {
     vec3 corner = vec3(CellCorner.xyz);
-    uint axis = CellCorner.w >> 1u & 3u;
+    uint axis = CellCorner.w >> 1u & 3u, hasHeat = CellCorner.w >> 6u & 1u;
     vec3 outward = vec3(axis == 0u, axis == 1u, axis == 2u) * (1.0 - 2.0 * float(CellCorner.w & 1u));
     uvec3 normal = uvec3(normalize(mat3(CellPose) * outward) * 127.0 + 128.5);
     Place = (CellPose * vec4(corner, 1.0)).xyz;
     // Where the corner of one face meets the side of another, rounding leaves pixels that belong to neither: every face
     // reaches a small part of a pixel beyond its cells.
     const float Overlap = 5e-5; // of the distance
-    vec3 ends = vec3(uvec3(CellCorner.w) >> uvec3(3u, 4u, 5u) & 1u) * 2.0 - 1.0;
-    Place += normalize(mat3(CellPose) * (ends * (1.0 - abs(outward)))) * (distance(Place, Eye.xyz) * Overlap);
-    CellPlace = corner - outward * 0.5;
-    Tint.rgb = vec3(uvec3(CellValues.x, CellValues.x >> 8u, CellValues.x >> 16u) & 255u) * (1.0 / 255.0);
-    CellLook = uvec3(CellValues.yz, normal.x | normal.y << 8u | normal.z << 16u | (CellValues.x & 0xFF000000u));
-}
+    vec3 ends = (vec3(uvec3(CellCorner.w) >> uvec3(3u, 4u, 5u) & 1u) * 2.0 - 1.0) * (1.0 - abs(outward));
+    Place += normalize(mat3(CellPose) * ends) * (distance(Place, Eye.xyz) * Overlap);
+#ifndef PLAIN
+    const float Above = 2e-4; // of the distance: what lies over other faces must not flicker
+    Place += (Eye.xyz - Place) * (Above * float(hasHeat));
 #endif
-
-vec3 CellNormal() { return vec3(uvec3(CellLook.z, CellLook.z >> 8u, CellLook.z >> 16u) & 255u) * (1.0 / 127.0) - 128.0 / 127.0; }
-vec3 CellEmission()
-{
-    uvec3 parts = uvec3(CellLook.x, CellLook.x >> 9u, CellLook.x >> 18u) & 511u;
-    return vec3(parts) * exp2(float(CellLook.x >> 27u) - 24.0);
+    const float Inside = 0.004; // so that no pixel at the edge reads the neighbour's look
+    CellPlace = vec4(corner - outward * 0.5 - ends * Inside, CellsSeen(length(CellPose[0])));
+    CellFace = uvec4(CellSkin.x, CellSkin.y >> 16u | (CellCorner.w >> 7u) << 16u | hasHeat << 26u | axis << 27u,
+                     normal.x | normal.y << 8u | normal.z << 16u, CellSkin.y & 0xFFFFu);
 }
-uint CellCode() { return CellLook.y & 255u; }
-float CellMetallic() { return float(CellLook.y >> 8u & 255u) * (1.0 / 255.0); }
-float CellJitter() { return float(CellLook.y >> 16u & 255u) * (1.0 / 255.0); }
-float CellWeathering() { return float(CellLook.y >> 24u) * (1.0 / 255.0); }
-float CellSmoothness() { return float(CellLook.z >> 24u) * (1.0 / 255.0); }
+
+#else
+
+uniform highp usampler2D CellSkins, CellLights; // number in the palette and how open the corners are; light and code
+uniform highp sampler2D CellColors;             // colour; smoothness and metallic, four bits each
+
+uvec2 SkinAt(uint at) { return texelFetch(CellSkins, ivec2((at >> 18u) << 6u | (at & 63u), at >> 6u & 4095u), 0).rg; }
+
+/// Light with nine bits a channel and an exponent they share.
+vec3 Unpacked(uint light)
+{
+    return vec3(uvec3(light, light >> 9u, light >> 18u) & 511u) * exp2(float(light >> 27u) - 24.0);
+}
+
+Cell ReadCell()
+{
+    Cell cell;
+    cell.place = ivec3(floor(CellPlace.xyz));
+    cell.within = CellPlace.xyz - vec3(cell.place);
+    uint axis = CellFace.y >> 27u;
+    ivec2 at = axis == 0u ? cell.place.yz : axis == 1u ? cell.place.xz : cell.place.xy;
+    vec2 within = axis == 0u ? cell.within.yz : axis == 1u ? cell.within.xz : cell.within.xy;
+    uint place = uint(at.x + at.y * int((CellFace.y >> 16u & 511u) + 1u));
+#if defined(HOT)
+    place = CellFace.x + place * 2u;
+    uint heat = SkinAt(place + 1u).r;
+#elif defined(PLAIN)
+    place += CellFace.x;
+    const uint heat = 0u;
+#else
+    uint hasHeat = CellFace.y >> 26u & 1u;
+    place = CellFace.x + (place << hasHeat);
+    uint heat = SkinAt(place + hasHeat).r * hasHeat;
+#endif
+    uvec2 look = SkinAt(place);
+    ivec2 entry = ivec2(look.r, CellFace.y & 0xFFFFu);
+    vec4 color = texelFetch(CellColors, entry, 0);
+    uint rest = uint(color.a * 255.0 + 0.5);
+    cell.color = color.rgb;
+    cell.smoothness = float(rest >> 4u) * (1.0 / 15.0);
+    cell.metallic = float(rest & 15u) * (1.0 / 15.0);
+
+    vec4 corners = vec4(uvec4(look.g, look.g >> 2u, look.g >> 4u, look.g >> 6u) & 3u);
+    vec2 sides = mix(corners.xz, corners.yw, within.x);
+    float open = mix(sides.x, sides.y, within.y);
+    cell.open = 1.0 - (1.0 - (0.36 + open * (0.16 + 0.018 * open))) * CellPlace.w;
+
+    cell.heat = float(heat >> 1u) * (1.0 / 127.0);
+    cell.color *= 1.0 - 0.38 * cell.heat * float(1u - (heat & 1u)); // soot is dark already
+#ifdef PLAIN
+    cell.light = vec3(0.0);
+    cell.code = 0u;
+#else
+    uvec2 light = texelFetch(CellLights, entry, 0).rg;
+    cell.light = Unpacked(light.r);
+    cell.code = light.g;
+#endif
+    cell.normal = vec3(uvec3(CellFace.z, CellFace.z >> 8u, CellFace.z >> 16u) & 255u) * (1.0 / 127.0) - 128.0 / 127.0;
+    cell.jitter = float(CellFace.w & 255u) * (1.0 / 255.0);
+    cell.weathering = float(CellFace.w >> 8u) * (1.0 / 255.0);
+    return cell;
+}
+
+#endif
 
 // The strongest lamps that reach this chunk, as many as the program is made for; lists at fixed places are read fastest.
 uniform vec4 PointLamps[2 * POINTS];
@@ -79,22 +158,32 @@ void AddAllLamps()
 
 #else // MESH
 
-vec3 CellNormal() { return normalize(Normal); }
-vec3 CellEmission() { return Uv1.rgb; }
-uint CellCode() { return uint(Uv2.x + 0.5); }
-float CellMetallic() { return Uv1.a; }
-float CellJitter() { return Uv2.z; }
-float CellWeathering() { return Uv2.w; }
-float CellSmoothness() { return Tint.a; }
-
 #ifdef VERTEX
-void ReadCell()
+void PlaceCell()
 {
-    CellPlace = Place * Uv2.y - normalize(Normal) * 0.5;
+    CellPlace = vec4(Place * Uv2.y - normalize(Normal) * 0.5, CellsSeen(1.0 / max(Uv2.y, 0.5)));
 #ifdef MESH
     if (Uv2.y == 0.0) // a cube that is one cell by itself and takes its look along
-        CellPlace = MeshPosition - MeshNormal * 0.5 + 0.5;
+        CellPlace = vec4(MeshPosition - MeshNormal * 0.5 + 0.5, 1.0);
 #endif
+}
+#else
+Cell ReadCell()
+{
+    Cell cell;
+    cell.place = ivec3(floor(CellPlace.xyz));
+    cell.within = CellPlace.xyz - vec3(cell.place);
+    cell.normal = normalize(Normal);
+    cell.color = Tint.rgb;
+    cell.light = Uv1.rgb;
+    cell.open = 1.0;
+    cell.smoothness = Tint.a;
+    cell.metallic = Uv1.a;
+    cell.jitter = Uv2.z;
+    cell.weathering = Uv2.w;
+    cell.heat = 0.0;
+    cell.code = uint(Uv2.x + 0.5);
+    return cell;
 }
 #endif
 

@@ -20,20 +20,18 @@ uniform int _KvnWhiteCount;
 Pass vec2 Air;
 #if defined(CELLS) && !defined(PLAIN)
 #define WIRED                // part of the level: its lamps may fail or go on alert, and blasts leave it white-hot
-flat Pass vec2 Power;        // of a lamp's glow, 1 when all is well; how far its place is on alert
-#else
-const vec2 Power = vec2(1.0, 0.0);
+flat Pass vec2 Power;        // what is left of a lamp's glow; how far its place is on alert
 #endif
 
 #ifdef VERTEX
 
 void Vertex()
 {
-    ReadCell();
+    PlaceCell();
     gl_Position = ToScreen(Place);
     Air = AirBetween(Place);
 #ifdef WIRED
-    Power = PowerAt(Place, CellCode());
+    Power = PowerAt(Place);
 #endif
 }
 
@@ -54,38 +52,38 @@ float WhiteHotness()
 
 vec4 Fragment()
 {
-    VoxelSurface s;
-    s.color = Tint.rgb;
-    s.glow = vec3(0.0);
-    s.smoothness = CellSmoothness();
-    s.metallic = CellMetallic();
-    s.cell = ivec3(floor(CellPlace));
-    s.inCell = CellPlace - vec3(s.cell);
-    s.normal = CellNormal();
-    uint grain = Hash(s.cell);
-
-#ifndef PLAIN
-    uint code = CellCode();
-    s.color *= _BaseColor.rgb;
-    s.glow = CellEmission();
-    if ((code & CrystalFlag) != 0u)
-        Crystal(s);
-    else if ((code & GlowFlag) != 0u)
-        Glow(s, Dice(grain));
-    else
-        s.glow = Molten(s, s.glow);
-    ApplyPattern(s, code & 7u, grain, Power.y);
-    if ((code & GlitchFlag) != 0u)
-        s.glow *= Glitch(s.cell);
-    float white = _Heat * _HeatWhite;
+    Cell cell = ReadCell();
+    uint grain = Hash(cell.place);
+#ifdef HOT
+    cell.light = Molten(cell, Hot * (cell.heat * cell.heat));
+#endif
+#ifdef PLAIN
+    cell.color *= cell.open;
+#else
+    cell.color *= _BaseColor.rgb;
+    cell.light += Hot * (cell.heat * cell.heat);
+    if ((cell.code & CrystalFlag) != 0u) {
+        Crystal(cell);
+    } else if ((cell.code & GlowFlag) != 0u) {
+        Glow(cell, Dice(grain));
+    } else {
+        cell.color *= cell.open;
+        cell.light = Molten(cell, cell.light);
+    }
+    float white = _Heat * _HeatWhite, power = 1.0, alert = 0.0;
 #ifdef WIRED
     white = max(white, WhiteHotness());
+    power = Powered(cell.code, Power.x);
+    alert = Power.y;
 #endif
-    s.glow = s.glow * (_EmissionScale * Power.x) + Molten(s, _EmissionColor.rgb + Hot * (_Heat * _Heat * (1.0 - _HeatWhite))) + WhiteHot * (white * white);
+    ApplyPattern(cell, cell.code & 7u, grain, alert);
+    if ((cell.code & GlitchFlag) != 0u)
+        cell.light *= Glitch(cell.place);
+    cell.light = cell.light * (_EmissionScale * power) +
+                 Molten(cell, _EmissionColor.rgb + Hot * (_Heat * _Heat * (1.0 - _HeatWhite))) + WhiteHot * (white * white);
 #endif
-
-    Wear(s, grain, CellJitter(), CellWeathering());
-    return vec4(ThroughAir(Shade(s.color, s.normal, s.metallic, s.smoothness) + s.glow, Air), 1.0);
+    Wear(cell, grain);
+    return vec4(ThroughAir(Shade(cell.color, cell.normal, cell.metallic, cell.smoothness) + cell.light, Air), 1.0);
 }
 
 #endif

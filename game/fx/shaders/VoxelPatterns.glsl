@@ -1,12 +1,5 @@
 // What makes one voxel material look unlike another beyond its colour: grain, wear, and the patterns of the special ones.
 
-struct VoxelSurface {
-    vec3 color, glow, normal;
-    float smoothness, metallic;
-    ivec3 cell;  // counted from the world's corner
-    vec3 inCell; // 0..1, half a cell below the surface
-};
-
 // The surface code: a pattern's number, and these.
 const uint CrystalFlag = 8u, GlowFlag = 16u, GlitchFlag = 32u, RoomFlag = 64u, EnemyFlag = 128u;
 
@@ -27,107 +20,108 @@ uniform vec4 _KvnWeather; // how worn everything in the level is at least, and h
 
 /// Every cell is a little different, its face a little tilted, so that merged faces still show their cells and metal
 /// glints here and there. Worn ones are stained and dull. From nearby one sees that each has blunt edges.
-void Wear(inout VoxelSurface s, uint grain, float jitter, float weathering)
+void Wear(inout Cell s, uint grain)
 {
+    float jitter = s.jitter * CellPlace.w, weathering = s.weathering;
     vec4 dice = Dice(grain);
-    ivec3 spot = s.cell >> 2;
+    ivec3 spot = s.place >> 2;
 #ifdef WEATHER
     weathering = max(weathering, _KvnWeather.x);
-    spot = ivec3(floor(vec3(s.cell) * (0.25 * _KvnWeather.y)));
+    spot = ivec3(floor(vec3(s.place) * (0.25 * _KvnWeather.y)));
 #endif
     float stain = weathering * (0.16 * dice.y + 0.24 * Dice(Hash(spot)).x);
     s.color *= (1.0 + jitter * (0.24 * dice.x - 0.14)) * (1.0 - stain);
     s.smoothness = clamp(s.smoothness + jitter * 0.12 * (dice.z - 0.5) - stain * 0.5, 0.0, 1.0);
     const float EdgesSeenWithin = 9.0; // metres
-    vec3 fromMiddle = s.inCell * 2.0 - 1.0, edge = clamp(abs(fromMiddle) * 10.0 - 9.0, 0.0, 1.0);
+    vec3 fromMiddle = s.within * 2.0 - 1.0, edge = clamp(abs(fromMiddle) * 10.0 - 9.0, 0.0, 1.0);
     edge *= sign(fromMiddle) * clamp(1.0 - distance(Place, Eye.xyz) / EdgesSeenWithin, 0.0, 1.0);
     s.color *= 1.0 - 0.3 * dot(edge, edge);
     s.normal = normalize(s.normal + (dice.yzw - 0.5) * (jitter * (0.04 + 0.08 * s.metallic)) + edge * 0.4);
 }
 
 /// How near a point of the cell's face lies to its edge, 1 on it.
-float AtEdge(VoxelSurface s)
+float AtEdge(Cell s)
 {
-    vec3 fromMiddle = abs(s.inCell * 2.0 - 1.0);
+    vec3 fromMiddle = abs(s.within * 2.0 - 1.0);
     return max(fromMiddle.x, max(fromMiddle.y, fromMiddle.z));
 }
 
 /// Light shines out of cells like out of panes: each a little stronger or weaker, with dimmer joints between them. Little
 /// of what falls on them comes back, and their colour stays pure.
-void Glow(inout VoxelSurface s, vec4 dice)
+void Glow(inout Cell s, vec4 dice)
 {
-    float weakest = min(s.glow.r, min(s.glow.g, s.glow.b)), strongest = max(s.glow.r, max(s.glow.g, max(s.glow.b, 0.001)));
-    s.glow -= weakest * 0.75 * (1.0 - weakest / strongest);
-    s.glow *= (0.78 + 0.4 * dice.x) * (1.0 - 0.55 * smoothstep(0.72, 1.0, AtEdge(s)));
+    float weakest = min(s.light.r, min(s.light.g, s.light.b)), strongest = max(s.light.r, max(s.light.g, max(s.light.b, 0.001)));
+    s.light -= weakest * 0.75 * (1.0 - weakest / strongest);
+    s.light *= (0.78 + 0.4 * dice.x) * (1.0 - 0.55 * smoothstep(0.72, 1.0, AtEdge(s)));
     s.color *= 0.4;
 }
 
 /// Crystals grow upward as bundles of prisms: dark bodies, each with a light of its own that gathers toward the tip, and
 /// bright edges between them.
-void Crystal(inout VoxelSurface s)
+void Crystal(inout Cell s)
 {
     const float EdgesSeenWithin = 30.0; // metres
-    vec4 prism = Dice(Hash(ivec3(s.cell.x, 0, s.cell.z)));
-    vec2 fromMiddle = abs(s.inCell.xz * 2.0 - 1.0);
+    vec4 prism = Dice(Hash(ivec3(s.place.x, 0, s.place.z)));
+    vec2 fromMiddle = abs(s.within.xz * 2.0 - 1.0);
     float edge = smoothstep(0.72, 0.96, max(fromMiddle.x, fromMiddle.y));
     edge = mix(0.2, edge, clamp(1.5 - distance(Place, Eye.xyz) / EdgesSeenWithin, 0.0, 1.0));
-    float body = 0.1 + 0.3 * prism.x * prism.x + 0.05 * clamp((float(s.cell.y) + s.inCell.y) * 0.5, 0.0, 5.0);
-    s.glow *= body + 1.1 * edge;
+    float body = 0.1 + 0.3 * prism.x * prism.x + 0.05 * clamp((float(s.place.y) + s.within.y) * 0.5, 0.0, 5.0);
+    s.light *= body + 1.1 * edge;
     s.normal = normalize(s.normal + (prism.yzw - 0.5) * vec3(0.7, 0.3, 0.7));
 }
 
 /// A soft spot of light about a point of the cell's face.
-float Spot(VoxelSurface s, vec3 at, float radius)
+float Spot(Cell s, vec3 at, float radius)
 {
-    vec3 way = (s.inCell - at) * (1.0 - abs(s.normal));
+    vec3 way = (s.within - at) * (1.0 - abs(s.normal));
     return exp2(-dot(way, way) / (radius * radius));
 }
 
 /// Racks of machines: grooves between the slots, and small lamps that blink each at its own pace.
-void ServerWall(inout VoxelSurface s, vec4 dice)
+void ServerWall(inout Cell s, vec4 dice)
 {
-    s.color *= 0.55 + 0.45 * step(0.18, s.inCell.y);
+    s.color *= 0.55 + 0.45 * step(0.18, s.within.y);
     float on = step(0.45, fract(dice.y * 7.0 + Eye.w * (0.3 + dice.z * 2.0)));
     vec3 lamp = dice.w < 0.6 ? vec3(0.1, 1.6, 1.9) : dice.w < 0.9 ? vec3(0.3, 1.9, 0.4) : vec3(2.4, 0.7, 0.1);
-    s.glow += lamp * (step(0.62, dice.x) * on * Spot(s, vec3(0.3 + 0.4 * dice.y, 0.6, 0.3 + 0.4 * dice.z), 0.16));
+    s.light += lamp * (step(0.62, dice.x) * on * Spot(s, vec3(0.3 + 0.4 * dice.y, 0.6, 0.3 + 0.4 * dice.z), 0.16));
 }
 
 /// Columns of stored thought, through which pulses climb.
-void DataCore(inout VoxelSurface s, vec4 dice)
+void DataCore(inout Cell s, vec4 dice)
 {
-    float column = Dice(Hash(ivec3(s.cell.x, 0, s.cell.z))).x;
-    float pulse = fract(float(s.cell.y) * 0.07 - Eye.w * (0.35 + 0.4 * column) + column);
+    float column = Dice(Hash(ivec3(s.place.x, 0, s.place.z))).x;
+    float pulse = fract(float(s.place.y) * 0.07 - Eye.w * (0.35 + 0.4 * column) + column);
     pulse *= pulse;
-    s.glow *= 0.35 + 0.35 * dice.x + 2.2 * pulse * pulse;
+    s.light *= 0.35 + 0.35 * dice.x + 2.2 * pulse * pulse;
 }
 
 /// A dark tower with people still at work behind some of its windows.
-void SpireWindows(inout VoxelSurface s, vec4 dice)
+void SpireWindows(inout Cell s, vec4 dice)
 {
-    float floorLit = Dice(Hash(ivec3(0, s.cell.y, 0))).x;
+    float floorLit = Dice(Hash(ivec3(0, s.place.y, 0))).x;
     float pane = step(AtEdge(s), 0.68);
     s.smoothness = mix(s.smoothness, 0.9, pane);
-    s.glow += vec3(1.5, 0.78, 0.26) * (pane * step(0.78 - 0.35 * floorLit, dice.x) * (0.35 + 0.65 * dice.y));
+    s.light += vec3(1.5, 0.78, 0.26) * (pane * step(0.78 - 0.35 * floorLit, dice.x) * (0.35 + 0.65 * dice.y));
 }
 
 /// Strips of light along the way. On alert they turn red, and the red runs along them.
-void AlertStrip(inout VoxelSurface s, float alert)
+void AlertStrip(inout Cell s, float alert)
 {
-    float run = 0.45 + 0.9 * pow(fract(float(s.cell.x + s.cell.y + s.cell.z) * 0.04 - Eye.w * 1.2), 3.0);
+    float run = 0.45 + 0.9 * pow(fract(float(s.place.x + s.place.y + s.place.z) * 0.04 - Eye.w * 1.2), 3.0);
     s.color = mix(s.color, vec3(0.5, 0.03, 0.02), alert);
-    s.glow = mix(s.glow, vec3(2.9, 0.16, 0.08) * run, alert);
+    s.light = mix(s.light, vec3(2.9, 0.16, 0.08) * run, alert);
 }
 
 /// Fuel as a glowing mist behind glass: slow swirls, with darker depths between them.
-void PlasmaMist(inout VoxelSurface s)
+void PlasmaMist(inout Cell s)
 {
-    vec3 at = (vec3(s.cell) + s.inCell) * 0.32 + vec3(0.0, -Eye.w * 0.35, Eye.w * 0.1);
+    vec3 at = (vec3(s.place) + s.within) * 0.32 + vec3(0.0, -Eye.w * 0.35, Eye.w * 0.1);
     vec3 swirl = sin(at + 1.7 * sin(at.yzx * 1.3 + Eye.w * 0.4));
     float thick = 0.5 + 0.5 * swirl.x * swirl.y + 0.3 * swirl.z;
-    s.glow *= 0.25 + 1.5 * thick * thick;
+    s.light *= 0.25 + 1.5 * thick * thick;
 }
 
-void ApplyPattern(inout VoxelSurface s, uint pattern, uint grain, float alert)
+void ApplyPattern(inout Cell s, uint pattern, uint grain, float alert)
 {
     if (pattern == 1u)
         ServerWall(s, Dice(grain));
@@ -143,14 +137,14 @@ void ApplyPattern(inout VoxelSurface s, uint pattern, uint grain, float alert)
 
 /// Light of red-hot rock: yellow where it is hottest, and the cooler it gets, the more dark crust closes over it. Other
 /// light stays as it is.
-vec3 Molten(VoxelSurface s, vec3 light)
+vec3 Molten(Cell s, vec3 light)
 {
     if (light.r <= 4.0 * light.g)
         return light;
     float heat = min(light.r * 0.3, 1.0);
-    float plate = Dice(Hash(ivec3(floor((vec3(s.cell) + s.inCell) * 3.0)))).x;
+    float plate = Dice(Hash(ivec3(floor((vec3(s.place) + s.within) * 3.0)))).x;
     float open = smoothstep(plate - 0.45, plate + 0.25, heat * 1.3);
-    vec3 fromMiddle = abs(s.inCell * 2.0 - 1.0);
+    vec3 fromMiddle = abs(s.within * 2.0 - 1.0);
     float edge = max(fromMiddle.x, max(fromMiddle.y, fromMiddle.z)); // cools first
     edge *= edge;
     vec3 hue = vec3(1.0, 0.6 + 1.5 * heat * heat, 0.6 + 2.0 * heat * heat);
@@ -167,7 +161,7 @@ float Glitch(ivec3 cell)
 #ifdef VERTEX
 
 // What the level does to its lamps, each looked up once a corner: a lamp lies wholly inside its box.
-uniform float _KvnBeat, _KvnSurge, _KvnAlertDim;
+uniform float _KvnAlertDim;
 uniform vec4 _KvnGlitchMin[32], _KvnGlitchMax[32]; // a lamp's box; its brightness
 uniform vec4 _KvnAlertMin[16], _KvnAlertMax[16];
 uniform int _KvnGlitchCount, _KvnAlertCount;
@@ -177,26 +171,37 @@ bool Inside(vec3 place, vec4 from, vec4 to)
     return all(greaterThanEqual(place, from.xyz)) && all(lessThanEqual(place, to.xyz));
 }
 
-/// The strength of what glows here, and how far the place is on alert.
-vec2 PowerAt(vec3 place, uint code)
+/// What is left of the light of what glows here, and how far the place is on alert.
+vec2 PowerAt(vec3 place)
 {
-    const uint FaultyLamp = 5u, BackupLamp = 6u;
     vec2 power = vec2(1.0, 0.0);
     for (int i = 0; i < _KvnAlertCount; ++i)
         if (Inside(place, _KvnAlertMin[i], _KvnAlertMax[i]))
             power.y = 1.0 - 0.5 * _KvnAlertDim;
-    if ((code & GlowFlag) == 0u)
-        return power;
-    if ((code & 7u) == FaultyLamp)
-        power.x += _KvnSurge;
-    if ((code & 7u) == BackupLamp)
-        power.x += _KvnBeat;
-    if ((code & EnemyFlag) != 0u)
-        power.x *= 0.88 + 0.12 * sin(Eye.w * 2.6);
     for (int i = 0; i < _KvnGlitchCount; ++i)
         if (Inside(place, _KvnGlitchMin[i], _KvnGlitchMax[i]))
             power.x *= _KvnGlitchMin[i].w;
     return power;
+}
+
+#else
+
+uniform float _KvnBeat, _KvnSurge;
+
+/// The strength of a lamp by its kind, where `left` is left of it.
+float Powered(uint code, float left)
+{
+    const uint FaultyLamp = 5u, BackupLamp = 6u;
+    if ((code & GlowFlag) == 0u)
+        return 1.0;
+    float power = 1.0;
+    if ((code & 7u) == FaultyLamp)
+        power += _KvnSurge;
+    if ((code & 7u) == BackupLamp)
+        power += _KvnBeat;
+    if ((code & EnemyFlag) != 0u)
+        power *= 0.88 + 0.12 * sin(Eye.w * 2.6);
+    return power * left;
 }
 
 #endif

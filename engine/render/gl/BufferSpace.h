@@ -4,12 +4,12 @@
 
 namespace Engine {
 
-/// Deals out stretches of one large vertex buffer and takes them back.
-class VertexSpace {
+/// Deals out stretches of one large buffer and takes them back.
+class BufferSpace {
 public:
     static constexpr uint32_t None = ~0u;
 
-    /// The first vertex of a free stretch; `None`: the buffer must grow first.
+    /// Where a free stretch begins; `None`: the buffer must grow first.
     uint32_t Take(uint32_t count);
     void GiveBack(uint32_t first, uint32_t count);
     void Grow(uint32_t toSize);
@@ -17,7 +17,7 @@ public:
     void Clear();
 
 private:
-    std::map<uint32_t, uint32_t> holes; ///< first vertex and count; neighbours are always joined
+    std::map<uint32_t, uint32_t> holes; ///< where they begin, and their length; neighbours are always joined
     uint32_t size = 0;
 };
 

@@ -1,10 +1,10 @@
-#include "engine/render/gl/VertexSpace.h"
+#include "engine/render/gl/BufferSpace.h"
 
 #include <utility>
 
 namespace Engine {
 
-uint32_t VertexSpace::Take(uint32_t count)
+uint32_t BufferSpace::Take(uint32_t count)
 {
     for (auto hole = holes.begin(); hole != holes.end(); ++hole) {
         const auto [first, room] = *hole;
@@ -18,7 +18,7 @@ uint32_t VertexSpace::Take(uint32_t count)
     return None;
 }
 
-void VertexSpace::GiveBack(uint32_t first, uint32_t count)
+void BufferSpace::GiveBack(uint32_t first, uint32_t count)
 {
     if (count == 0)
         return;
@@ -35,13 +35,13 @@ void VertexSpace::GiveBack(uint32_t first, uint32_t count)
     holes.emplace_hint(next, first, count);
 }
 
-void VertexSpace::Grow(uint32_t toSize)
+void BufferSpace::Grow(uint32_t toSize)
 {
     const uint32_t from = std::exchange(size, toSize);
     GiveBack(from, toSize - from);
 }
 
-void VertexSpace::Clear()
+void BufferSpace::Clear()
 {
     holes.clear();
     size = 0;

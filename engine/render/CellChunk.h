@@ -1,0 +1,62 @@
+#pragma once
+#include "engine/core/Math.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace Engine {
+
+/// One corner of a face of cells, 16 bytes. Faces merge by shape alone: what each cell looks like stands in the skin of its
+/// chunk, from which the shader reads it ("Cells.glsl").
+struct CellVertex {
+    static constexpr int MostAcross = 512; ///< cells of a face along the first of its axes
+
+    uint16_t x = 0, y = 0, z = 0; ///< in cells from the grid's corner
+    /// 0..5 for +x −x +y −y +z −z; 8, 16 and 32: at the far end of its face along x, y and z; 64: the skin tells heat, too;
+    /// from the eighth bit on: cells of its face along the first of its axes, less one.
+    uint16_t face = 0;
+    uint32_t skin = 0; ///< where in the skin the grid's first cell would stand if the face reached there; it may wrap round
+    uint32_t wear = 0; ///< how much cells differ, and how worn they are, a byte each. The upper half is free for who draws
+    bool operator==(const CellVertex&) const = default;
+};
+static_assert(sizeof(CellVertex) == 16);
+
+uint32_t PackEmission(Vec3 light); ///< 9 bits each r, g, b and a shared exponent
+Vec3 UnpackEmission(uint32_t packed);
+
+/// What cells can look like. The skin names them by number.
+struct CellPalette {
+    struct Entry {
+        uint32_t color = 0;    ///< r, g, b, smoothness, a byte each from the lowest
+        uint32_t emission = 0; ///< see `PackEmission`
+        uint8_t code = 0;      ///< the shader's pattern
+        uint8_t metallic = 0;
+        bool operator==(const Entry&) const = default;
+    };
+    std::array<Entry, 256> entries{};
+    bool operator==(const CellPalette&) const = default;
+};
+
+/// The faces of a box of cells: four vertices a quad, drawn as 0 1 2, 0 2 3, grouped by kind and then by direction. Never
+/// changed once it is shown: the thread that draws may be reading it. A new picture is a new chunk.
+struct CellChunk {
+    enum Kind {
+        Plain,   ///< colour and lamps are all
+        Hot,     ///< glows with the heat of its cells
+        Special, ///< lies over the others where a cell has a light or a pattern of its own
+        Kinds
+    };
+    using Starts = std::array<uint32_t, 7>; ///< first vertex of each direction, and the end
+
+    std::vector<CellVertex> vertices;
+    std::array<Starts, Kinds> starts{};
+    /// For each cell of each face its number in the palette and, in the upper byte, how open the face's four corners are, 0
+    /// (wedged in) to 3, two bits each: the corner at the near end of both axes, at the far end of the first, of the second,
+    /// of both. Behind it, where the face says so, a byte of heat as `CellHeat` reads it.
+    std::vector<uint16_t> skin;
+    std::shared_ptr<const CellPalette> palette;
+};
+
+} // namespace Engine

@@ -1,0 +1,208 @@
+#include "engine/render/gl/CellStore.h"
+
+#include "engine/render/gl/GraphicsDevice.h"
+
+#include <epoxy/gl.h>
+#include <utility>
+
+namespace Engine {
+namespace {
+
+constexpr uint32_t FirstVertices = 1 << 19; ///< 8 MB: most levels fit
+
+// The skins' texture is filled in strips of this width from top to bottom, so that a chunk's skin is one rectangle of it.
+constexpr uint32_t StripWidth = 64, StripHeight = 4096, FirstStrips = 4;
+
+constexpr uint32_t FirstPalettes = 32, Entries = 256;
+
+uint32_t MakeTexture()
+{
+    uint32_t texture;
+    glGenTextures(1, &texture);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+        glTexParameteri(GL_TEXTURE_2D, filter, GL_NEAREST);
+    return texture;
+}
+
+/// r, g, b; smoothness and metallic in four bits each.
+uint32_t PackedColor(const CellPalette::Entry& entry)
+{
+    const auto fourBits = [](uint32_t byte) { return (byte * 15 + 127) / 255; };
+    return (entry.color & 0xFFFFFF) | fourBits(entry.color >> 24) << 28 | fourBits(entry.metallic) << 24;
+}
+
+} // namespace
+
+void CellStore::Open(GraphicsDevice& with)
+{
+    device = &with;
+    glGenVertexArrays(1, &layout);
+    GrowVertices(FirstVertices);
+    GrowSkins(FirstStrips * StripHeight);
+    colors = MakeTexture();
+    lights = MakeTexture();
+    palettes.resize(FirstPalettes);
+    SendPalettes();
+    device->Share("CellColors", GL_TEXTURE_2D, colors);
+    device->Share("CellLights", GL_TEXTURE_2D, lights);
+}
+
+void CellStore::Close()
+{
+    glDeleteVertexArrays(1, &layout);
+    glDeleteBuffers(1, &buffer);
+    for (uint32_t* texture : {&skins, &colors, &lights})
+        glDeleteTextures(1, texture);
+    layout = buffer = skins = colors = lights = 0;
+    copies.clear();
+    palettes.clear();
+    vertices.Clear();
+    skinRows.Clear();
+}
+
+const CellStore::Copy& CellStore::Take(const std::shared_ptr<const CellChunk>& chunk)
+{
+    Copy& copy = copies[chunk.get()];
+    if (!copy.original.expired())
+        return copy;
+    vertices.GiveBack(copy.first, copy.count); // of a chunk that is gone, and lay at the same address
+    skinRows.GiveBack(copy.firstSkin, copy.skinRows);
+    const auto take = [](BufferSpace& from, uint32_t length, auto&& grow) {
+        uint32_t first = from.Take(length);
+        if (first == BufferSpace::None) {
+            grow(from.Size() + length);
+            first = from.Take(length);
+        }
+        return first;
+    };
+    copy.count = static_cast<uint32_t>(chunk->vertices.size());
+    copy.first = take(vertices, copy.count, [this](uint32_t size) { GrowVertices(size); });
+    copy.skinRows = static_cast<uint32_t>(chunk->skin.size() + StripWidth - 1) / StripWidth;
+    copy.firstSkin = take(skinRows, copy.skinRows, [this](uint32_t size) { GrowSkins(size); });
+    copy.original = chunk;
+    SendSkin(*chunk, copy);
+
+    for (size_t kind = 0; kind < CellChunk::Kinds; ++kind)
+        for (size_t i = 0; i < copy.starts[kind].size(); ++i)
+            copy.starts[kind][i] = copy.first + chunk->starts[kind][i];
+    const uint32_t row = RowOf(chunk->palette) << 16;
+    corners.assign(chunk->vertices.begin(), chunk->vertices.end());
+    for (CellVertex& corner : corners) {
+        corner.skin += copy.firstSkin * StripWidth;
+        corner.wear |= row;
+    }
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
+    glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(copy.first) * sizeof(CellVertex),
+                    static_cast<GLsizeiptr>(corners.size() * sizeof(CellVertex)), corners.data());
+    return copy;
+}
+
+void CellStore::Tidy()
+{
+    std::erase_if(copies, [&](auto& entry) {
+        if (!entry.second.original.expired())
+            return false;
+        vertices.GiveBack(entry.second.first, entry.second.count);
+        skinRows.GiveBack(entry.second.firstSkin, entry.second.skinRows);
+        return true;
+    });
+}
+
+// ---- Corners --------------------------------------------------------------------------------------------------------
+
+/// A larger buffer with all that is in the old one.
+void CellStore::GrowVertices(uint32_t atLeast)
+{
+    const uint32_t old = buffer, oldSize = vertices.Size();
+    vertices.Grow(std::max(atLeast, oldSize * 2));
+    glGenBuffers(1, &buffer);
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(vertices.Size()) * sizeof(CellVertex), nullptr, GL_DYNAMIC_DRAW);
+    if (old) {
+        glBindBuffer(GL_COPY_READ_BUFFER, old);
+        glCopyBufferSubData(GL_COPY_READ_BUFFER, GL_ARRAY_BUFFER, 0, 0, static_cast<GLsizeiptr>(oldSize) * sizeof(CellVertex));
+        glDeleteBuffers(1, &old);
+    }
+    glBindVertexArray(layout);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, device->QuadIndices());
+    glEnableVertexAttribArray(0);
+    glEnableVertexAttribArray(1);
+    ReadFrom(0);
+}
+
+void CellStore::ReadFrom(uint32_t vertex) const
+{
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
+    const auto* first = reinterpret_cast<const std::byte*>(static_cast<uintptr_t>(vertex) * sizeof(CellVertex));
+    glVertexAttribIPointer(0, 4, GL_UNSIGNED_SHORT, sizeof(CellVertex), first + offsetof(CellVertex, x));
+    glVertexAttribIPointer(1, 2, GL_UNSIGNED_INT, sizeof(CellVertex), first + offsetof(CellVertex, skin));
+}
+
+// ---- Skins ----------------------------------------------------------------------------------------------------------
+
+/// A wider texture, into which all skins go again: their places in it stay.
+void CellStore::GrowSkins(uint32_t atLeast)
+{
+    const uint32_t strips = (std::max(atLeast, skinRows.Size() * 2) + StripHeight - 1) / StripHeight;
+    skinRows.Grow(strips * StripHeight);
+    glDeleteTextures(1, &skins);
+    skins = MakeTexture();
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RG8UI, static_cast<GLsizei>(strips * StripWidth), StripHeight, 0, GL_RG_INTEGER,
+                 GL_UNSIGNED_BYTE, nullptr);
+    for (const auto& [key, copy] : copies)
+        if (const auto chunk = copy.original.lock())
+            SendSkin(*chunk, copy);
+    device->Share("CellSkins", GL_TEXTURE_2D, skins);
+}
+
+void CellStore::SendSkin(const CellChunk& chunk, const Copy& copy)
+{
+    looks.assign(chunk.skin.begin(), chunk.skin.end());
+    looks.resize(static_cast<size_t>(copy.skinRows) * StripWidth);
+    glBindTexture(GL_TEXTURE_2D, skins);
+    for (uint32_t row = 0; row < copy.skinRows;) { // two rectangles where it reaches the next strip
+        const uint32_t at = copy.firstSkin + row, strip = at / StripHeight, from = at % StripHeight;
+        const uint32_t rows = std::min(copy.skinRows - row, StripHeight - from);
+        glTexSubImage2D(GL_TEXTURE_2D, 0, static_cast<GLint>(strip * StripWidth), static_cast<GLint>(from), StripWidth,
+                        static_cast<GLsizei>(rows), GL_RG_INTEGER, GL_UNSIGNED_BYTE,
+                        &looks[static_cast<size_t>(row) * StripWidth]);
+        row += rows;
+    }
+}
+
+// ---- Palettes -------------------------------------------------------------------------------------------------------
+
+uint32_t CellStore::RowOf(const std::shared_ptr<const CellPalette>& palette)
+{
+    const auto isIt = [&](const auto& known) { return !known.owner_before(palette) && !palette.owner_before(known); };
+    if (const auto known = std::find_if(palettes.begin(), palettes.end(), isIt); known != palettes.end())
+        return static_cast<uint32_t>(known - palettes.begin());
+    const auto free = std::find_if(palettes.begin(), palettes.end(), [](const auto& known) { return known.expired(); });
+    const size_t row = free - palettes.begin();
+    if (free == palettes.end())
+        palettes.resize(row * 2);
+    palettes[row] = palette;
+    SendPalettes();
+    return static_cast<uint32_t>(row);
+}
+
+void CellStore::SendPalettes()
+{
+    std::vector<uint32_t> surfaces(palettes.size() * Entries);
+    std::vector<std::array<uint32_t, 2>> glows(surfaces.size()); // light, code
+    for (size_t row = 0; row < palettes.size(); ++row)
+        if (const auto palette = palettes[row].lock())
+            for (size_t i = 0; i < Entries; ++i) {
+                const CellPalette::Entry& entry = palette->entries[i];
+                surfaces[row * Entries + i] = PackedColor(entry);
+                glows[row * Entries + i] = {entry.emission, entry.code};
+            }
+    const auto height = static_cast<GLsizei>(palettes.size());
+    glBindTexture(GL_TEXTURE_2D, colors);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, Entries, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, surfaces.data());
+    glBindTexture(GL_TEXTURE_2D, lights);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RG32UI, Entries, height, 0, GL_RG_INTEGER, GL_UNSIGNED_INT, glows.data());
+}
+
+} // namespace Engine

@@ -1,0 +1,108 @@
+#include "game/voxels/FaceWriter.h"
+
+namespace Korvane::Voxels {
+namespace {
+
+constexpr float TintWithoutGreed = 0.92f; ///< so much do the cells differ that don't ask for it
+
+bool Holds(Int3 min, Int3 end, Int3 from, Int3 to)
+{
+    return glm::all(glm::lessThanEqual(min, from)) && glm::all(glm::lessThanEqual(to, end));
+}
+
+uint32_t Byte(float share) { return static_cast<uint32_t>(Clamp01(share) * 255 + 0.5f); }
+
+} // namespace
+
+FaceWriter::FaceWriter(const VoxelMeshJob& j)
+    : job(j), wear(Byte(j.greedy ? j.shaderJitter : TintWithoutGreed) | Byte(j.weathering) << 8), kinds([]() -> auto& {
+          static thread_local std::array<Faces, CellChunk::Kinds> own;
+          return own;
+      }()),
+      skin([]() -> auto& {
+          static thread_local std::vector<uint16_t> own;
+          return own;
+      }())
+{
+    const bool inRoom = Holds(job.roomMin, job.roomMax, job.chunkMin, job.End());
+    const bool touchesRoom = glm::all(glm::lessThan(glm::max(job.roomMin, job.chunkMin), glm::min(job.roomMax, job.End())));
+    roomEnds = touchesRoom && !inRoom;
+    colors = VoxelColors::For({.palette = job.palette,
+                               .emissionScale = job.emissionScale,
+                               .tech = job.tech,
+                               .roomShade = touchesRoom ? job.roomShade : 1,
+                               .roomGlow = touchesRoom ? job.roomGlow : 1,
+                               .allInRoom = inRoom});
+    for (Faces& faces : kinds)
+        faces.vertices.clear();
+    skin.clear();
+}
+
+void FaceWriter::Begin(int to)
+{
+    direction = to;
+    for (Faces& faces : kinds)
+        faces.starts[direction] = static_cast<uint32_t>(faces.vertices.size());
+}
+
+uint16_t* FaceWriter::Add(CellChunk::Kind kind, Int3 cell, int across, int up)
+{
+    constexpr uint16_t HasHeat = 64;
+    const int normal = direction / 2, u = Across[normal], v = Up[normal], each = kind == CellChunk::Plain ? 1 : 2;
+    const auto first = static_cast<uint32_t>(skin.size());
+    skin.resize(first + static_cast<size_t>(across) * up * each);
+
+    Int3 base = cell;
+    base[normal] += direction % 2 == 0;
+    CellVertex corner{.x = static_cast<uint16_t>(base.x),
+                      .y = static_cast<uint16_t>(base.y),
+                      .z = static_cast<uint16_t>(base.z),
+                      .face = static_cast<uint16_t>(direction | (each == 2 ? HasHeat : 0) | (across - 1) << 7),
+                      .skin = first - static_cast<uint32_t>((cell[u] + cell[v] * across) * each),
+                      .wear = wear};
+    const auto moved = [](CellVertex from, int axis, int by) {
+        (axis == 0 ? from.x : axis == 1 ? from.y : from.z) += static_cast<uint16_t>(by);
+        from.face |= static_cast<uint16_t>(8 << axis);
+        return from;
+    };
+    // They run clockwise as seen from outside.
+    const bool turned = (direction % 2 == 0) != (normal == 1);
+    const CellVertex a = moved(corner, u, across), b = moved(corner, v, up), opposite = moved(a, v, up);
+    kinds[kind].vertices.insert(kinds[kind].vertices.end(), {corner, turned ? a : b, opposite, turned ? b : a});
+    return &skin[first];
+}
+
+CellChunk FaceWriter::Finish()
+{
+    CellChunk chunk;
+    size_t count = 0;
+    for (const Faces& faces : kinds)
+        count += faces.vertices.size();
+    if (count == 0)
+        return chunk;
+    chunk.vertices.reserve(count);
+    for (size_t kind = 0; kind < kinds.size(); ++kind) {
+        const auto first = static_cast<uint32_t>(chunk.vertices.size());
+        Faces& faces = kinds[kind];
+        faces.starts[6] = static_cast<uint32_t>(faces.vertices.size());
+        for (int i = 0; i < 7; ++i)
+            chunk.starts[kind][i] = first + faces.starts[i];
+        chunk.vertices.insert(chunk.vertices.end(), faces.vertices.begin(), faces.vertices.end());
+    }
+    chunk.skin.assign(skin.begin(), skin.end());
+    chunk.palette = std::shared_ptr<const CellPalette>(colors, &colors->table);
+    return chunk;
+}
+
+uint8_t FaceWriter::Burnt(uint8_t corners, bool before, bool behind, bool below, bool above)
+{
+    const bool whole[4] = {before && below, behind && below, before && above, behind && above};
+    for (int i = 0; i < 4; ++i)
+        if (!whole[i]) {
+            const int open = corners >> 2 * i & 3;
+            corners = static_cast<uint8_t>((corners & ~(3 << 2 * i)) | (open == 3 ? 1 : 0) << 2 * i);
+        }
+    return corners;
+}
+
+} // namespace Korvane::Voxels
