@@ -73,6 +73,7 @@ SectionPlan SectionPlan::Make(const Structure& structure, uint64_t seed)
         placesOf[band].push_back(places[i]);
     }
 
+    std::vector<Wreckage::Cells> edges = Wreckage::TornEdges(bandOf, structure.dims, count, 48);
     Random random(seed);
     for (int band = 0; band < count; ++band) {
         Section& section = bands[band];
@@ -87,6 +88,7 @@ SectionPlan SectionPlan::Make(const Structure& structure, uint64_t seed)
         section.centre = sum / static_cast<double>(section.cells.size());
         const auto isIn = [&](Int3 c) { return c.y >= 0 && c.y < structure.dims.y && bandOf[index(c)] == band; };
         ChooseSparks(section, plan.sections.empty(), plan.maxY - 2, placesOf[band], isIn, random);
+        section.edge = std::move(edges[band]);
         const int pieces = std::clamp(static_cast<int>(section.cells.size()) / CellsAPiece, 3, 9);
         section.pieces = Wreckage::Split(section.cells, pieces, 3, 60, random, [&](Int3 c) { section.loose.push_back(c); });
         plan.sections.push_back(std::move(section));

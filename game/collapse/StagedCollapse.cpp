@@ -27,6 +27,8 @@ constexpr float FirstTear = 0.9f;    ///< seconds; until then all sections must 
 constexpr float PlannedBy = 0.45f;   ///< seconds; then the plan is waited for
 constexpr float HeapLayer = 0.7f;    ///< metres by which each landing raises the heap
 constexpr int CrushEvery = 12;       ///< steps
+constexpr int DustEvery = 8;
+constexpr float DustAfter = 0.4f; ///< seconds
 
 } // namespace
 
@@ -69,6 +71,7 @@ void StagedCollapse::Step(float seconds)
         return;
     }
     Spit();
+    RaiseDust();
     for (Section& section : parts)
         if (!section.broken)
             Move(section);
@@ -234,6 +237,8 @@ void StagedCollapse::Move(Section& section)
     const auto index = &section - parts.data();
     if ((steps + 2 * index) % CrushEvery == 0) // each in a step of its own
         Crush(section, middle);
+    if (landed == 0 && (steps + 3 * index) % DustEvery == 0)
+        Wreckage::Dust({middle.x, box.max.y, middle.z}, 2, 0.25f * section.width);
     if (box.min.y <= ground + HeapLayer * static_cast<float>(landed))
         Land(section, box, middle, velocity);
 }
@@ -251,6 +256,7 @@ void StagedCollapse::Crush(const Section& section, Vec3 middle) const
 void StagedCollapse::Tear(Section& section)
 {
     KorvaneAudio::PlayAt(SoundId::CollapseThump, section.centre);
+    Wreckage::Heat(*section.world, section.edge, section.origin);
     auto* effects = FX::FxSystem::Instance();
     if (!effects)
         return;
@@ -278,7 +284,7 @@ void StagedCollapse::Land(Section& section, const Bounds& box, Vec3 middle, Vec3
     Shatter(section, velocity);
     const Vec3 at{middle.x, ground + HeapLayer * static_cast<float>(landed), middle.z};
     Boom(at + Up * (0.5f * section.blast), section.blast);
-    Wreckage::DustBelow(box);
+    dust.push_back({Age + DustAfter, box});
     {
         const CarveScope scope;
         VoxelWorld::SkipFragments = true;
@@ -289,6 +295,16 @@ void StagedCollapse::Land(Section& section, const Bounds& box, Vec3 middle, Vec3
     KorvaneAudio::PlayAt(SoundId::CanisterBlast, at);
     lastHit = Age;
     Hits.push_back(Age);
+}
+
+/// It rolls out once the fire is over: fresh dust would burn with it.
+void StagedCollapse::RaiseDust()
+{
+    while (!dust.empty() && Age >= dust.front().at) {
+        for (int i = 0; i < 2; ++i)
+            Wreckage::DustBelow(dust.front().from);
+        dust.pop_front();
+    }
 }
 
 void StagedCollapse::Shatter(const Section& section, Vec3 velocity)

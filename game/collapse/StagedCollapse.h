@@ -8,6 +8,7 @@
 #include "game/common/CollapseBudget.h"
 #include "game/voxels/VoxelWorld.h"
 
+#include <deque>
 #include <memory>
 #include <vector>
 
@@ -63,6 +64,7 @@ private:
     void Crush(const Section& section, Vec3 middle) const;
     void Tear(Section& section);
     void Land(Section& section, const Bounds& box, Vec3 middle, Vec3 velocity);
+    void RaiseDust();
     void Shatter(const Section& section, Vec3 velocity);
     void ThrowCubes(const Section& section) const;
     void Finale();
@@ -75,6 +77,11 @@ private:
     Job planning;
     std::vector<Section> parts;
     std::vector<Ref<Voxels::VoxelWorld>> crushed; ///< neighbours that the sections break through
+    struct Cloud {
+        float at; ///< age
+        Bounds from;
+    };
+    std::deque<Cloud> dust;
     RubbleQueue rubble;
     NearbyPilot pilot;
     CollapseBudget::Heavy heavy;

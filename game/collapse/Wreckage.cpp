@@ -140,6 +140,44 @@ std::vector<Wreckage::Cells> Wreckage::Split(const Cells& cells, int count, floa
     return pieces;
 }
 
+std::vector<Wreckage::Cells> Wreckage::TornEdges(std::span<const int8_t> partOf, Int3 dims, int parts, int most)
+{
+    std::vector<Cells> edges(parts);
+    const Int3 steps{1, dims.x, dims.x * dims.y};
+    size_t i = 0;
+    for (int z = 0; z < dims.z; ++z)
+        for (int y = 0; y < dims.y; ++y)
+            for (int x = 0; x < dims.x; ++x, ++i) {
+                const int own = partOf[i];
+                if (own < 0)
+                    continue;
+                bool torn = false, open = false;
+                for (int axis = 0; axis < 3; ++axis)
+                    for (const int way : {-1, 1}) {
+                        const int next = Int3{x, y, z}[axis] + way;
+                        const int other = next < 0 || next >= dims[axis] ? -1 : partOf[i + way * steps[axis]];
+                        open |= other < 0;
+                        torn |= other >= 0 && other != own;
+                    }
+                if (torn && open)
+                    edges[own].push_back({x, y, z});
+            }
+    for (Cells& edge : edges) { // evenly along its whole length
+        const size_t all = edge.size(), kept = std::min<size_t>(all, most);
+        for (size_t k = 0; k < kept; ++k)
+            edge[k] = edge[k * all / kept];
+        edge.resize(kept);
+    }
+    return edges;
+}
+
+void Wreckage::Heat(VoxelWorld& world, const Cells& edge, Int3 origin)
+{
+    constexpr float Radius = 0.7f, Seconds = 0.07f; // enough for concrete to glow, not to melt
+    for (const Int3 cell : edge)
+        world.MeltSphere(world.VoxelCenterWorld(cell - origin), Radius, Seconds);
+}
+
 LooseBody& Wreckage::Loosen(VoxelWorld& piece, int voxels, float peakHeat, float hotSeconds)
 {
     SceneObject& object = piece.Object();
