@@ -214,7 +214,7 @@ void BigCollapse::PartWith(Segment& segment)
             world.RemoveCells(gone);
         }
         world.Object().SetActive(true);
-        Wreckage::Heat(world, segment.plan.edge, segment.plan.origin);
+        world.Glow(Wreckage::Left(world, segment.plan.edge, segment.plan.origin), 0.8f);
         auto& body = world.Object().Add<LooseBody>();
         body.SetKinematic(true);
         body.interpolate = false;

@@ -73,7 +73,7 @@ SectionPlan SectionPlan::Make(const Structure& structure, uint64_t seed)
         placesOf[band].push_back(places[i]);
     }
 
-    std::vector<Wreckage::Cells> edges = Wreckage::TornEdges(bandOf, structure.dims, count, 48);
+    std::vector<Wreckage::Cells> edges = Wreckage::TornEdges(bandOf, structure.dims, count);
     Random random(seed);
     for (int band = 0; band < count; ++band) {
         Section& section = bands[band];

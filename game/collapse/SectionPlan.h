@@ -15,7 +15,7 @@ struct SectionPlan {
         Bounds box;     ///< of their centres, in the world
         Vec3 centre{0};
         std::vector<Vec3> seam; ///< where it sparks while it still holds: at the structure's top, or at its foot
-        Wreckage::Cells edge;   ///< some of the cells where it tears from its neighbours
+        Wreckage::Cells edge;   ///< where it tears from its neighbours
         std::vector<Wreckage::Cells> pieces;
         Wreckage::Cells loose;
     };

@@ -65,7 +65,7 @@ SlicePlan SlicePlan::Make(const Slice& slice)
     for (size_t part = 0; part < plan.segments.size(); ++part)
         for (const Int3 c : plan.segments[part].cells)
             partOf[c.x + static_cast<size_t>(slice.dims.x) * (c.y + slice.dims.y * c.z)] = static_cast<int8_t>(part);
-    std::vector<Cells> edges = Wreckage::TornEdges(partOf, slice.dims, static_cast<int>(plan.segments.size()), 24);
+    std::vector<Cells> edges = Wreckage::TornEdges(partOf, slice.dims, static_cast<int>(plan.segments.size()));
     for (size_t part = 0; part < plan.segments.size(); ++part)
         plan.segments[part].edge = std::move(edges[part]);
     for (Segment& segment : plan.segments)

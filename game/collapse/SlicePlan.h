@@ -14,7 +14,7 @@ struct SlicePlan {
     struct Segment {
         Wreckage::Cells cells;
         Int3 origin{0};                      ///< the least corner of its cells
-        Wreckage::Cells edge;                ///< some of the cells where it tears from its neighbours
+        Wreckage::Cells edge;                ///< where it tears from its neighbours
         std::vector<Wreckage::Cells> pieces; ///< those that stay for good
         std::vector<Wreckage::Cells> crumbs; ///< the smallest piece, broken once more: they make room for later ones
         Wreckage::Cells loose;

@@ -256,7 +256,7 @@ void StagedCollapse::Crush(const Section& section, Vec3 middle) const
 void StagedCollapse::Tear(Section& section)
 {
     KorvaneAudio::PlayAt(SoundId::CollapseThump, section.centre);
-    Wreckage::Heat(*section.world, section.edge, section.origin);
+    section.world->Glow(Wreckage::Left(*section.world, section.edge, section.origin), 0.9f);
     auto* effects = FX::FxSystem::Instance();
     if (!effects)
         return;

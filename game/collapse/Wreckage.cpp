@@ -140,7 +140,7 @@ std::vector<Wreckage::Cells> Wreckage::Split(const Cells& cells, int count, floa
     return pieces;
 }
 
-std::vector<Wreckage::Cells> Wreckage::TornEdges(std::span<const int8_t> partOf, Int3 dims, int parts, int most)
+std::vector<Wreckage::Cells> Wreckage::TornEdges(std::span<const int8_t> partOf, Int3 dims, int parts)
 {
     std::vector<Cells> edges(parts);
     const Int3 steps{1, dims.x, dims.x * dims.y};
@@ -162,20 +162,7 @@ std::vector<Wreckage::Cells> Wreckage::TornEdges(std::span<const int8_t> partOf,
                 if (torn && open)
                     edges[own].push_back({x, y, z});
             }
-    for (Cells& edge : edges) { // evenly along its whole length
-        const size_t all = edge.size(), kept = std::min<size_t>(all, most);
-        for (size_t k = 0; k < kept; ++k)
-            edge[k] = edge[k * all / kept];
-        edge.resize(kept);
-    }
     return edges;
-}
-
-void Wreckage::Heat(VoxelWorld& world, const Cells& edge, Int3 origin)
-{
-    constexpr float Radius = 0.7f, Seconds = 0.07f; // enough for concrete to glow, not to melt
-    for (const Int3 cell : edge)
-        world.MeltSphere(world.VoxelCenterWorld(cell - origin), Radius, Seconds);
 }
 
 LooseBody& Wreckage::Loosen(VoxelWorld& piece, int voxels, float peakHeat, float hotSeconds)

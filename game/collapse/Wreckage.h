@@ -45,11 +45,9 @@ Cells Left(const Voxels::VoxelWorld& world, const Cells& cells, Int3 origin);
 std::vector<Cells> Split(const Cells& cells, int count, float jagged, int cubes, Random& random,
                          const std::function<void(Int3)>& spray = {});
 
-/// Where parts of one structure were torn from each other, as far as one can see it from outside: some of the cells there,
-/// part by part. `partOf` has a part's number for each cell of a grid, and below 0 for air.
-std::vector<Cells> TornEdges(std::span<const int8_t> partOf, Int3 dims, int parts, int most);
-/// Lets them glow. `origin` is where the world was cut out of that grid.
-void Heat(Voxels::VoxelWorld& world, const Cells& edge, Int3 origin);
+/// Where parts of one structure are torn from each other, as far as one sees it from outside, part by part. `partOf` has
+/// a part's number for each cell of a grid, and below 0 for air.
+std::vector<Cells> TornEdges(std::span<const int8_t> partOf, Int3 dims, int parts);
 
 /// A piece of so many voxels falls by itself from now on, hot for a while.
 LooseBody& Loosen(Voxels::VoxelWorld& piece, int voxels, float peakHeat, float hotSeconds);

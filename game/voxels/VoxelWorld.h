@@ -176,6 +176,7 @@ public:
     void MarkHot(Int3 cell); ///< it has heat that must cool
     /// Lets a cell smoulder, 0..1, until a hit beside it makes the rock there cool.
     void LeaveEmber(Int3 cell, float heat);
+    void Glow(std::span<const Int3> cells, float heat); ///< up to 1: red-hot, but they don't melt
     /// Heats a ball of cells for `tickSeconds`; those that melt are gone.
     int MeltSphere(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0);
 

@@ -39,6 +39,14 @@ void VoxelWorld::Warm(Int3 cell, int level, bool clean)
     MarkHot(cell);
 }
 
+void VoxelWorld::Glow(std::span<const Int3> cells, float share)
+{
+    const int level = static_cast<int>(Clamp01(share) * (Molten - 1));
+    for (const Int3 cell : cells)
+        if (Get(cell) != VoxelType::Air)
+            Warm(cell, std::max(heat.Get(cell.x, cell.y, cell.z) >> 1, level), true);
+}
+
 void VoxelWorld::Cool()
 {
     heatTimer += Time::Delta();
