@@ -5,6 +5,7 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/audio/ProceduralAudio.h"
 #include "game/blast/Blast.h"
+#include "game/campaign/ProbeCampaign.h"
 #include "game/cockpit/TouchControls.h"
 #include "game/collapse/BigCollapse.h"
 #include "game/collapse/StagedCollapse.h"
@@ -65,6 +66,7 @@ void Register()
     Hooks::AtLoad(0, Gameplay::ProceduralAudio::ResetStatics);
     Hooks::AtLoad(0, Facility::FacilityEmergency::ResetStatics);
     Hooks::AtLoad(0, Gameplay::CampaignRunState::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::ProbeCampaign::ResetStatics);
     Hooks::AtLoad(0, Gameplay::EnemyBolt::ResetStatics);
     Hooks::AtLoad(0, Gameplay::VoxelDroneAI::ResetStatics);
     Hooks::AtLoad(0, Gameplay::UlmecEnemyFactory::ResetStatics);

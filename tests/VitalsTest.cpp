@@ -1,5 +1,7 @@
 #include "game/common/Korvane.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/pilot/ScannerPing.h"
+#include "game/pilot/ScanTarget.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -43,4 +45,48 @@ TEST(PlayerVitals, TheShieldMendsFourSecondsAfterTheLastHit)
     EXPECT_NEAR(pilot.Shield, 52, 0.7f);
     play.Seconds(10);
     EXPECT_EQ(pilot.Shield, 100);
+}
+
+TEST(PlayerVitals, RepairsTakeTheOldestScarsAndInvincibilityStopsAtTheEnd)
+{
+    Play play;
+    auto& pilot = SceneObject::Create("Craft").Add<PlayerVitals>();
+    pilot.TakeDamage(100 + 60, Forward);
+    pilot.TakeDamage(60, Right);
+    pilot.AddHull(60); // half of what is missing
+    EXPECT_EQ(pilot.Hull, 210);
+    EXPECT_EQ(pilot.Hits.size(), 1u);
+    EXPECT_EQ(pilot.Hits[0].dir, Right);
+
+    PlayerVitals::Invincible = true;
+    pilot.TakeDamage(4999, Zero);
+    EXPECT_EQ(pilot.Hull, 210);
+    pilot.TakeDamage(9999, Zero);
+    EXPECT_TRUE(pilot.Dead());
+    PlayerVitals::Invincible = false;
+}
+
+TEST(ScannerPing, ShowsWhatItSweepsOverForAWhile)
+{
+    using namespace Korvane::Gameplay;
+    Play play;
+    auto& scanner = SceneObject::Create("Craft").Add<ScannerPing>();
+    SceneObject& level = SceneObject::Create("Level");
+    const auto& near = ScanTarget::Create(level, {0, 0, 40}, ScanKind::Vault, "near");
+    const auto& far = ScanTarget::Create(level, {0, 0, 70}, ScanKind::Vault, "far");
+    const auto alpha = [&](const ScanTarget& marker) { return marker.MarkerAlpha(scanner.revealSeconds); };
+    play.Hold(Key::Tab, 0.05f);
+    play.Seconds(0.4f);
+    EXPECT_EQ(alpha(near), 0) << "the wave is still on its way";
+    play.Seconds(0.5f);
+    EXPECT_EQ(alpha(near), 1);
+    EXPECT_EQ(alpha(far), 0);
+    play.Seconds(3.8f);
+    EXPECT_EQ(alpha(near), 0);
+    const float first = scanner.LastPingTime;
+    play.Hold(Key::Tab, 0.05f); // not ready yet
+    EXPECT_EQ(scanner.LastPingTime, first);
+    play.Seconds(1.3f);
+    play.Hold(Key::Tab, 0.05f);
+    EXPECT_GT(scanner.LastPingTime, first);
 }

@@ -4,7 +4,7 @@
 #include "engine/physics/SweptBody.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
-#include "game/campaign/ScannerPing.h"
+#include "game/pilot/ScannerPing.h"
 #include "game/cockpit/CockpitHud.h"
 #include "game/cockpit/NavRadar.h"
 #include "game/debugtools/FlyCamera.h"

@@ -8,7 +8,7 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/MissionController.h"
-#include "game/campaign/ScannerPing.h"
+#include "game/pilot/ScannerPing.h"
 #include "game/campaign/SignalLost.h"
 #include "game/cockpit/CockpitHud.h"
 #include "game/common/Focus.h"

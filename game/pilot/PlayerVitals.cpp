@@ -3,17 +3,20 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
+#include "engine/input/Input.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/flight/ShipTrail.h"
 #include "game/fx/FxSystem.h"
+#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/IArmament.h"
 
 namespace Korvane::Gameplay {
 namespace {
 
-constexpr size_t MostHits = 24;
+constexpr float FinalDamage = 5000; ///< so much is no hit, but the end: it passes through invincibility
+constexpr float PelletVolume = 0.21f;
 
 } // namespace
 
@@ -33,7 +36,7 @@ void PlayerVitals::SetVitals(float hull, float shield)
 {
     Hull = std::clamp(hull, 1.0f, hullCapacity);
     Shield = std::clamp(shield, 0.0f, maxShield);
-    LastHitTime = -100;
+    LastHitTime = LastPickupTime = -100;
     DeathTime = -1;
     Spared = false;
     SetAlive(true);
@@ -42,7 +45,15 @@ void PlayerVitals::SetVitals(float hull, float shield)
 
 void PlayerVitals::TakeDamage(float amount, Vec3 from)
 {
-    if (!(amount > 0) || Dead() || Spared)
+    if (!(amount > 0) || Dead())
+        return;
+    if (Invincible && amount < FinalDamage) {
+        LastHitTime = Time::Now();
+        LastHitFrom = from;
+        LastHitHull = false;
+        return Mark(from, false);
+    }
+    if (Spared)
         return;
     const float absorbed = std::min(Shield, amount), rest = amount - absorbed;
     Shield -= absorbed;
@@ -61,9 +72,7 @@ void PlayerVitals::TakeDamage(float amount, Vec3 from)
 
 void PlayerVitals::Mark(Vec3 from, bool hull)
 {
-    if (Hits.size() >= MostHits)
-        Hits.erase(Hits.begin());
-    Hits.push_back({Normalised(Pose().DirectionToLocal(from - Pose().Position())), hull, Time::Now()});
+    HitMarks::Add(Hits, Pose().DirectionToLocal(from - Pose().Position()), hull, Time::Now());
 }
 
 void PlayerVitals::Die()
@@ -92,18 +101,34 @@ void PlayerVitals::AddShield(float amount)
     if (Dead())
         return;
     Shield = std::min(maxShield, Shield + amount);
-    KorvaneAudio::Play2D(SoundId::ShieldRegen);
+    LastPickupTime = Time::Now();
+    KorvaneAudio::Play2D(SoundId::ShieldRegen, 0, PelletVolume / KorvaneAudio::Volume(SoundId::ShieldRegen));
 }
 
-void PlayerVitals::AddHull(float amount)
+void PlayerVitals::AddHull(float amount, bool playSound)
 {
-    if (amount > 0 && !Dead())
-        Hull = std::min(hullCapacity, Hull + amount);
+    if (!(amount > 0) || Dead())
+        return;
+    if (Hull < hullCapacity)
+        HitMarks::Repair(Hits, amount / (hullCapacity - Hull));
+    Hull = std::min(hullCapacity, Hull + amount);
+    LastPickupTime = Time::Now();
+    if (playSound)
+        KorvaneAudio::Play2D(SoundId::ShieldPickup);
 }
 
 void PlayerVitals::Update()
 {
-    if (!Dead() && Time::Now() > LastHitTime + regenDelay)
+    constexpr float WorthHearing = 10;
+    if (Input::Pressed(Key::F9) && !Net::NetGame::Active()) {
+        Invincible = !Invincible;
+        KorvaneAudio::Play2D(Invincible ? SoundId::ShieldPickup : SoundId::ShieldHit);
+    }
+    const bool mends = !Dead() && Time::Now() > LastHitTime + regenDelay && Shield < maxShield;
+    if (mends && !regenerating && maxShield - Shield > WorthHearing)
+        KorvaneAudio::Play2D(SoundId::ShieldRegen);
+    regenerating = mends;
+    if (mends)
         Shield = std::min(maxShield, Shield + regenRate * Time::Delta());
 }
 

@@ -2,18 +2,9 @@
 #include "engine/core/Component.h"
 #include "engine/core/Event.h"
 #include "engine/core/Math.h"
-#include "game/common/Korvane.h"
-
-#include <vector>
+#include "game/pilot/HitMark.h"
 
 namespace Korvane::Gameplay {
-
-/// Where a hit came from, in the craft's own directions.
-struct HitMark {
-    Vec3 dir{0};
-    bool hull = false;
-    float time = 0;
-};
 
 /// The pilot's shield and hull: takes all damage, mends the shield, and ends the craft when the hull is gone.
 class PlayerVitals : public Component {
@@ -22,7 +13,7 @@ public:
     float regenDelay = 4, regenRate = 12;
 
     float Shield = 100, Hull = 270;
-    float LastHitTime = -100;
+    float LastHitTime = -100, LastPickupTime = -100;
     bool LastHitHull = false;
     Vec3 LastHitFrom{0};
     std::vector<HitMark> Hits;
@@ -30,10 +21,13 @@ public:
     bool Spared = false;  ///< the level is won: nothing hurts any more in this life
     Event<> HullHit, Died, Revived;
 
+    inline static bool Invincible = false; ///< for those who test levels: only what ends a level for good kills
+
     bool Dead() const { return Hull <= 0; }
+    float maxHull() const { return hullCapacity; }
     void TakeDamage(float amount, Vec3 from);
     void AddShield(float amount);
-    void AddHull(float amount);
+    void AddHull(float amount, bool playSound = true);
     void ResetVitals();
     void SetVitals(float hull, float shield);
 
@@ -46,6 +40,8 @@ private:
     void Shake(float amount);
     void Mark(Vec3 from, bool hull);
     void Die();
+
+    bool regenerating = false;
 };
 
 } // namespace Korvane::Gameplay

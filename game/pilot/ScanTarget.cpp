@@ -26,6 +26,18 @@ ScanTarget& ScanTarget::Attach(SceneObject& host, ScanKind kind, const std::stri
 
 Vec3 ScanTarget::Position() const { return Pose().PointToWorld(offset); }
 
+void ScanTarget::KeepVisible() { RevealedAt = steadyAt = Time::Now(); }
+
+float ScanTarget::MarkerAlpha(float reveal) const
+{
+    constexpr float FadeOut = 0.8f, FadeIn = 0.12f, AtOnce = 0.3f;
+    const float shown = Time::Now() - RevealedAt;
+    if (shown < 0 || shown > reveal)
+        return 0;
+    const float out = std::clamp((reveal - shown) / FadeOut, 0.0f, 1.0f);
+    return RevealedAt == steadyAt ? out : out * std::clamp(shown / FadeIn + AtOnce, 0.0f, 1.0f);
+}
+
 void ScanTarget::Enabled() { All.push_back(this); }
 void ScanTarget::Disabled() { std::erase(All, this); }
 

@@ -29,6 +29,10 @@ public:
     static ScanTarget& Attach(SceneObject& host, ScanKind kind, const std::string& label, Vec3 localOffset);
 
     Vec3 Position() const;
+    /// Shown without a fade, for as long as it is called every frame.
+    void KeepVisible();
+    /// How clearly it shows (0..1) when a reveal lasts that long.
+    float MarkerAlpha(float reveal) const;
     /// Remembers the wall's solid cells round the marker, which goes out once that share of them is destroyed.
     void WatchBarrier(Voxels::VoxelWorld& world, float radius, float breachedFraction);
 
@@ -41,7 +45,7 @@ private:
     Ref<Voxels::VoxelWorld> barrier;
     std::vector<Int3> barrierCells;
     int breachAt = 0;
-    float nextBarrierCheck = 0;
+    float nextBarrierCheck = 0, steadyAt = -100;
 };
 
 } // namespace Korvane::Gameplay
