@@ -30,12 +30,14 @@ protected:
     }
 };
 
-/// What the drones of a hall of pillars think and ask of it in a step, while all hunt a pilot who flies through it.
+/// What the drones of a hall with 600 things in it think and ask of it in a step, while all hunt a pilot who flies about.
 void DronesThink(benchmark::State& state)
 {
     Play play;
     const TestHall level;
     Random dice(5);
+    for (int i = 0; i < 600; ++i)
+        SolidBox(Int3{6}).Pose().SetPosition(Vec3{12 + i % 20 * 4, 14, 116 + i / 20 * 2.1f});
     SceneObject::Create("Begin").Add<Watch>().first = true;
     const Vec3 corner{10, 16, 114}, room{80, 18, 66};
     const auto place = [&] {

@@ -43,7 +43,7 @@ void VoxelDroneAI::Started()
     if (auto* hover = Object().Get<RobotDrone>())
         hover->externallyDriven = true;
     if (hull) {
-        hull->CoreDestroyed.Add(*this, [this](VoxelWorld&, Vec3 corePos) { Die(corePos); });
+        hull->CoreDestroyed.Add(*this, [this](VoxelWorld& broken, Vec3 corePos) { Die(broken, corePos); });
         lastSolid = hull->SolidCount;
         initialSolid = std::max(lastSolid, 1);
         FindEyes();

@@ -186,12 +186,13 @@ private:
     Vec3 FindSideCover(Vec3 c, Vec3 side) const;
 
     // Weapons
+    bool MayFire(Vec3 c, Vec3 dir, const Threat& threat) const;
     void UpdateWeapons(Vec3 c, Vec3 dir, const Threat& threat);
     Vec3 NextMuzzle(Vec3 c, Vec3 dir, float distToPlayer);
     void ScheduleNextShot();
 
     // Death
-    void Die(Vec3 corePos);
+    void Die(const Voxels::VoxelWorld& broken, Vec3 corePos);
 
     State state = State::Patrol;
     float stateTime = 0;

@@ -41,7 +41,7 @@ void Hurl(MovingBody& piece, Vec3 from)
 } // namespace
 
 /// The wreck hangs in the air while the blast gathers, then everything flies and the pilot's craft shakes.
-void VoxelDroneAI::Die(Vec3 corePos)
+void VoxelDroneAI::Die(const VoxelWorld& broken, Vec3 corePos)
 {
     state = State::Dead;
     std::erase(Active, this);
@@ -52,9 +52,9 @@ void VoxelDroneAI::Die(Vec3 corePos)
     KorvaneAudio::PlayAt(SoundId::DroneExplode, corePos);
 
     const float crater = glm::clamp(bodyRadius * 1.15f, 1.5f, 3.0f), fling = bodyRadius * 2 + 7;
-    const bool boss = hull->IsBoss();
+    const bool boss = broken.IsBoss();
     if (boss)
-        for (const Ref<MovingBody>& piece : hull->Pieces)
+        for (const Ref<MovingBody>& piece : broken.Pieces)
             if (auto* glow = piece ? piece->Object().Get<Voxels::FragmentGlowFade>() : nullptr) {
                 glow->hotSeconds = 4.5f;
                 glow->peakHeat = 0.9f;
@@ -64,7 +64,7 @@ void VoxelDroneAI::Die(Vec3 corePos)
     auto& death = FX::DroneDeathFx::Play(corePos, bodyRadius, Pose().Rotation(), VoxelWorld::FragmentParent.Get());
     wreck = {corePos, death.BlastAt()};
     death.HoldPieces(
-        hull->Pieces,
+        broken.Pieces,
         [=](MovingBody& piece) {
             if (boss)
                 return Hurl(piece, corePos);

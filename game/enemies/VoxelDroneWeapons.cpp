@@ -7,7 +7,6 @@
 #include "game/enemies/EnemyBolt.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/FxSystem.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/Difficulty.h"
 #include "game/pilot/PilotTarget.h"
@@ -26,6 +25,17 @@ Vec3 Astray(Vec3 aim, float pitch, float yaw)
     return LookRotation(aim) * (AngleAxis(pitch, Right) * (AngleAxis(yaw, Up) * Forward));
 }
 
+void ShowMuzzleFire(Vec3 muzzle, Vec3 way, float ferocity)
+{
+    auto* effects = FX::FxSystem::Instance();
+    if (!effects)
+        return;
+    const float fury = Clamp01(ferocity);
+    const Color color = ferocity < 0.85f ? Color{1, 0.35f, 0.12f, 1} : Color{1, 0.2f, 0.55f, 1};
+    effects->Flash(muzzle, color, 3.5f + 6.5f * fury, 2.2f + 4.3f * fury, 0.07f);
+    effects->Sparks(muzzle, way, Round(2 + 8 * fury), color, 2.5f, 7, 0.35f, 0.7f, 0.35f, 0.5f);
+}
+
 } // namespace
 
 float VoxelDroneAI::SectorFireRate(int sector) { return sector >= 3 ? 1.196f : sector == 2 ? 1.15f : 1; }
@@ -35,42 +45,41 @@ float VoxelDroneAI::NextShotDue(float due, float now, float wait, float rate, fl
     return (now - due < step ? due : now) + std::ceil(wait / step - 0.001f) * step / rate;
 }
 
+bool VoxelDroneAI::MayFire(Vec3 c, Vec3 dir, const Threat& threat) const
+{
+    return threat.distance <= fireRange && ShotDue(nextShot, Time::Now()) &&
+           Angle(dir, -Pose().Forward()) <= (style == CombatStyle::Juggernaut ? SlowAimGate : AimGate) &&
+           HasLineOfSight(c, threat.at, 0.08f);
+}
+
 void VoxelDroneAI::UpdateWeapons(Vec3 c, Vec3 dir, const Threat& threat)
 {
-    if (threat.distance > fireRange || !ShotDue(nextShot, Time::Now()) ||
-        Angle(dir, -Pose().Forward()) > (style == CombatStyle::Juggernaut ? SlowAimGate : AimGate) ||
-        !HasLineOfSight(c, threat.at, 0.08f))
+    if (!MayFire(c, dir, threat))
         return;
-
     const float speed = Difficulty::EnemyBoltSpeed(boltSpeed), fury = Clamp01(laserFerocity);
     const Vec3 pilotVelocity = prey ? prey->Velocity() : playerBody ? playerBody->Velocity() : Zero;
     const Vec3 aim = threat.at + pilotVelocity * (threat.distance / speed * lead);
-    const Color flash = laserFerocity < 0.85f ? Color{1, 0.35f, 0.12f, 1} : Color{1, 0.2f, 0.55f, 1};
     const int barrels = std::max(1, volleyBarrels);
     const float fan = barrels >= 3 ? std::max(0.65f * spread, LeastFan) : 0;
 
-    bool fired = false;
-    Vec3 muzzle = c;
+    Vec3 lastMuzzle{0};
+    int fired = 0;
     for (int i = 0; i < barrels; ++i) {
-        const Vec3 from = NextMuzzle(c, dir, threat.distance);
-        if (Physics::Line(from, threat.at, KorvaneLayers::WallMask))
+        const Vec3 muzzle = NextMuzzle(c, dir, threat.distance);
+        if (Physics::Line(muzzle, threat.at, KorvaneLayers::WallMask))
             continue;
-        Vec3 way = Normalised(aim - from);
-        if (way == Zero)
-            way = dir;
+        const Vec3 way = glm::distance(aim, muzzle) < 0.01f ? dir : aim - muzzle;
         const Vec2 scatter = EffectRandom().InUnitCircle() * spread;
-        const Vec3 bolt = Astray(way, scatter.x, scatter.y + (static_cast<float>(i) - static_cast<float>(barrels - 1) / 2) * fan);
-        EnemyBolt::Fire(from, bolt, speed, damage, &Object(), laserFerocity, true);
-        if (auto* effects = FX::FxSystem::Instance()) {
-            effects->Flash(from, flash, 3.5f + 6.5f * fury, 2.2f + 4.3f * fury, 0.07f);
-            effects->Sparks(from, bolt, Round(2 + 8 * fury), flash, 2.5f, 7, 0.35f, 0.7f, 0.35f, 0.5f);
-        }
-        muzzle = from;
-        fired = true;
+        const float aside = (static_cast<float>(i) - static_cast<float>(barrels - 1) / 2) * fan;
+        const Vec3 bolt = Astray(way, scatter.x, scatter.y + aside);
+        EnemyBolt::Fire(muzzle, bolt, speed, damage, &Object(), laserFerocity, true);
+        ShowMuzzleFire(muzzle, bolt, laserFerocity);
+        lastMuzzle = muzzle;
+        ++fired;
     }
-    if (!fired)
+    if (fired == 0)
         return; // tried again in the next step
-    KorvaneAudio::PlayAt(SoundId::DroneShot, muzzle, 0.76f + 0.54f * fury, 1.22f - 0.58f * fury);
+    KorvaneAudio::PlayAt(SoundId::DroneShot, lastMuzzle, 0.76f + 0.54f * fury, 1.22f - 0.58f * fury);
     ScheduleNextShot();
 }
 
