@@ -35,10 +35,13 @@ public:
     };
     void Disturb(const Bounds& box, int layer) { disturbed.push_back({box, layer, ++disturbances}); }
     int64_t Disturbances() const { return disturbances; } ///< ever, to tell what came after a moment
-    std::vector<Disturbance> TakeDisturbed()
+    /// Those since the last call; they stay readable until the next one.
+    const std::vector<Disturbance>& TakeDisturbed()
     {
         Renew();
-        return std::exchange(disturbed, {});
+        taken.clear();
+        taken.swap(disturbed); // both keep their memory: moving drones disturb in every step
+        return taken;
     }
 
     /// Calls `visit` for colliders that a moving sphere (or point) may meet, the nearest boxes first. `reach` is the
@@ -140,7 +143,7 @@ private:
     std::array<btDbvt, 32> trees;
     uint32_t used = 0; ///< a bit for each tree that ever held something
     std::vector<Collider*> stale;
-    std::vector<Disturbance> disturbed;
+    std::vector<Disturbance> disturbed, taken;
     int64_t disturbances = 0;
     std::atomic<bool> anyStale = false;
     std::mutex renewing;

@@ -66,19 +66,19 @@ bool VoxelScene::IsSolidStructureAt(Vec3 worldPos, float radius, const SceneObje
     int surrounding = 0; // worlds that stand for all the rock around them
     bool insideOne = false;
     for (const Ref<VoxelWorld>& world : StaticSolids) {
-        if (!world || !world->IsInitialized() || world->retired || world->dynamicBody || world->passable ||
-            (ignoreRoot && world->Object().IsUnder(*ignoreRoot)))
+        if (!world || !world->IsInitialized() || world->retired || world->dynamicBody || world->passable)
+            continue;
+        const Bounds& bounds = world->WorldBounds(); // asked first: most are elsewhere
+        if (!world->outsideSolid && bounds.SquaredDistance(worldPos) > reach * reach)
             continue;
         const int layer = world->Object().Layer();
         if (layer == KorvaneLayers::Enemy || layer == KorvaneLayers::Fragment ||
+            (ignoreRoot && world->Object().IsUnder(*ignoreRoot)) ||
             (world->connectivity == Voxels::Connectivity::Core && world->Object().Get<MovingBody>()))
             continue;
-        const Bounds& bounds = world->WorldBounds();
         if (world->outsideSolid) {
             ++surrounding;
             insideOne |= bounds.Contains(worldPos);
-        } else if (bounds.SquaredDistance(worldPos) > reach * reach) {
-            continue;
         }
         if (world->ContainsSolidAtWorld(worldPos))
             return true;
