@@ -1,3 +1,4 @@
+#include "game/voxels/ChunkCells.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
@@ -56,20 +57,35 @@ TEST(LightVolume, FollowsLampsAndWalls)
     EXPECT_TRUE(rooms.play.Complaints().empty());
 }
 
-TEST(LightVolume, WhatBurstsTakesItsLightAlong)
+TEST(LightVolume, WhatBurstsTakesItsLightAlongAsFarAsItShone)
 {
-    TwoRooms rooms;
-    VoxelWorld& crystal = SceneObject::Create("Crystal", rooms.root).Add<VoxelWorld>();
-    crystal.Init(Int3{4}, Connectivity::None);
-    std::ranges::fill(crystal.VoxelData(), static_cast<uint8_t>(VoxelType::CrystalCyan));
-    crystal.MarkAllDirty();
-    crystal.Pose().SetPosition(rooms.right);
-    VoxelLightVolume::BuildForRoot(rooms.root);
-    const Vec3 beside = rooms.right - Vec3{1, 0, 0};
-    EXPECT_GT(rooms.LightAt(beside), 0.1f);
+    Play play;
+    SceneObject& root = SceneObject::Create("Level");
+    VoxelWorld& hall = SceneObject::Create("Hall", root).Add<VoxelWorld>();
+    hall.Init({160, 80, 160}, Connectivity::None, true);
+    hall.Fill([](ChunkCells& chunk) {
+        chunk.Box(chunk.min, chunk.end, VoxelType::DarkRock);
+        chunk.Box(Int3{8}, {152, 72, 152}, VoxelType::Air);
+    });
+    VoxelWorld& crystal = SceneObject::Create("Crystal", root).Add<VoxelWorld>();
+    crystal.Init({8, 16, 8}, Connectivity::None);
+    crystal.Fill([](ChunkCells& chunk) { chunk.Box(chunk.min, chunk.end, VoxelType::CrystalCyan); });
+    crystal.Pose().SetPosition({19, 2, 19});
+    VoxelLightVolume::BuildForRoot(root);
+    const auto along = [&] { // from beside it to the wall
+        float brightest = 0, farthest = 0;
+        for (float metres = 2; metres < 17; ++metres)
+            if (const float at = VoxelLightVolume::Active()->SampleWorldLight({20 + metres, 3, 20}).g; at > 0.01f) {
+                brightest = std::max(brightest, at);
+                farthest = metres;
+            }
+        return Vec2{brightest, farthest};
+    };
+    EXPECT_GT(along().x, 0.5f);
+    EXPECT_GT(along().y, 10);
     crystal.ReleaseNative();
-    rooms.play.Seconds(1);
-    EXPECT_EQ(rooms.LightAt(beside), 0);
+    play.Seconds(1);
+    EXPECT_EQ(along(), Vec2{0});
 }
 
 TEST(LightVolume, CellsGrowWithTheLevel)

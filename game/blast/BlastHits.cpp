@@ -14,6 +14,7 @@
 namespace Korvane::Weapons {
 
 using FX::FxSystem;
+using Voxels::CarveRules;
 using Voxels::CarveScope;
 using Voxels::ShotScope;
 using Voxels::VoxelWorld;
@@ -270,6 +271,7 @@ int Blast::Rail(Vec3 origin, Vec3 dir, Vec3& end)
             fx.Sparks(out, dir, 30, WeaponPalette::Molten, 4, 15, 0.5f);
         });
     }
+    const CarveScope fresh{CarveRules{}}; // what a lock or lamp sets off is no part of this shot
     for (const Told& told : receivers)
         if (told.distance <= reached && told.object)
             if (auto* receiver = told.object->GetInParents<IShotReceiver>())

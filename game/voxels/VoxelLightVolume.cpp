@@ -190,7 +190,7 @@ Job VoxelLightVolume::ScheduleBoxJobs(LightBox box, const Worlds& worlds, int pr
     return run(SmoothAndPackLightJob{grid, box, *from}, box.size.z, last);
 }
 
-void VoxelLightVolume::MarkDirtyBounds(const Bounds& bounds)
+void VoxelLightVolume::MarkDirtyBounds(const Bounds& bounds, int reach)
 {
     if (bounds.IsEmpty() || !IsSane(bounds.min) || !IsSane(bounds.max))
         return;
@@ -200,27 +200,29 @@ void VoxelLightVolume::MarkDirtyBounds(const Bounds& bounds)
     const Int3 low = cell(bounds.min), high = cell(bounds.max);
     pendingMin = hasDirty ? glm::min(pendingMin, low) : low;
     pendingMax = hasDirty ? glm::max(pendingMax, high) : high;
+    pendingReach = std::max(pendingReach, reach);
     hasDirty = true;
 }
 
-void VoxelLightVolume::InvalidateWorldBounds(const Bounds& bounds)
+void VoxelLightVolume::InvalidateWorldBounds(const Bounds& bounds, int reach)
 {
     if (VoxelLightVolume* volume = Active(); volume && volume->initialized)
-        volume->MarkDirtyBounds(bounds);
+        volume->MarkDirtyBounds(bounds, reach);
 }
 
-void VoxelLightVolume::InvalidateWorldRegion(Vec3 centre, float radius)
+void VoxelLightVolume::InvalidateWorldRegion(Vec3 centre, float radius, int reach)
 {
-    InvalidateWorldBounds(Bounds::Around(centre, Vec3{radius}));
+    InvalidateWorldBounds(Bounds::Around(centre, Vec3{radius}), reach);
 }
 
-/// What changed, with the cells around it that its light reaches.
-LightBox VoxelLightVolume::TakeDirtyBox()
+/// What changed, with the cells around it that its light reaches, or reached: else the glow of a lamp that is gone would
+/// stay on the walls farther off.
+Job VoxelLightVolume::RelightDirtyBox(bool track, Jobs::Priority priority)
 {
     hasDirty = false;
-    const Int3 low = glm::max(pendingMin - LivePropagateRadius, Int3{0}),
-               high = glm::min(pendingMax + LivePropagateRadius, grid.dims - 1);
-    return {low, high - low + 1};
+    const int reach = std::exchange(pendingReach, 0);
+    const Int3 low = glm::max(pendingMin - reach, Int3{0}), high = glm::min(pendingMax + reach, grid.dims - 1);
+    return ScheduleBoxJobs({low, high - low + 1}, CollectStaticWorlds(), reach, track, priority);
 }
 
 void VoxelLightVolume::LateUpdate()
@@ -240,7 +242,7 @@ void VoxelLightVolume::LateUpdate()
         Upload();
         nextUpdateAt = Time::Unscaled() + RelightSeconds;
     } else if (hasDirty && Time::Unscaled() >= nextUpdateAt) {
-        activeJob = ScheduleBoxJobs(TakeDirtyBox(), CollectStaticWorlds(), LivePropagateSteps, true, Jobs::Priority::Background);
+        activeJob = RelightDirtyBox(true, Jobs::Priority::Background);
         jobRunning = stampRunning = true;
     }
 }
@@ -271,7 +273,7 @@ void VoxelLightVolume::RebuildDirtyNow()
         return;
     FinishRunning();
     if (hasDirty) {
-        ScheduleBoxJobs(TakeDirtyBox(), CollectStaticWorlds(), LivePropagateSteps, false, Jobs::Priority::Normal).Complete();
+        RelightDirtyBox(false, Jobs::Priority::Normal).Complete();
         uploadPending = true;
     }
     if (uploadPending)

@@ -21,9 +21,9 @@ class VoxelWorld;
 /// One volume is active at a time; without one, all static functions do nothing.
 class VoxelLightVolume : public Component {
 public:
-    static constexpr int InitialPropagateSteps = 10, LivePropagateSteps = 6;
-    static constexpr int LivePropagateRadius = 6; ///< cells around a change that are relit with it
-    static constexpr int MaxGridCells = 280'000;  ///< cells grow up to 4 m before there are more
+    static constexpr int InitialPropagateSteps = 10; ///< cells that light gets from its lamp
+    static constexpr int LivePropagateSteps = 6;     ///< and that it gets through a fresh hole
+    static constexpr int MaxGridCells = 280'000;     ///< cells grow up to 4 m before there are more
     static constexpr float RelightSeconds = 0.22f;
 
     /// Bakes the light of a finished level. None when it has no standing world.
@@ -31,9 +31,10 @@ public:
     static VoxelLightVolume* Active() { return active.Get(); }
     static void ResetStatics();
 
-    /// Cells changed here: light it anew soon.
-    static void InvalidateWorldRegion(Vec3 centre, float radius);
-    static void InvalidateWorldBounds(const Bounds& bounds);
+    /// Cells changed here: light it anew soon. Where no lamp went out, a nearer `reach` will do: so many cells around the
+    /// change are relit with it.
+    static void InvalidateWorldRegion(Vec3 centre, float radius, int reach = InitialPropagateSteps);
+    static void InvalidateWorldBounds(const Bounds& bounds, int reach = InitialPropagateSteps);
     /// Finishes the work that reads this world's cells, since they are about to change.
     static void EnsureCanMutate(const VoxelWorld& world)
     {
@@ -64,10 +65,10 @@ private:
     static void FinishStampOf(const VoxelWorld& world);
 
     void InitializeGrid(const Bounds& all, const Worlds& worlds);
-    void MarkDirtyBounds(const Bounds& bounds);
+    void MarkDirtyBounds(const Bounds& bounds, int reach);
     /// The whole chain over a box of cells: clear, stamp every world, seeds, steps of light, texels.
     Job ScheduleBoxJobs(LightBox box, const Worlds& worlds, int propagateSteps, bool track, Jobs::Priority priority);
-    LightBox TakeDirtyBox();
+    Job RelightDirtyBox(bool track, Jobs::Priority priority);
     void FinishRunning();
     void Upload();
 
@@ -76,6 +77,7 @@ private:
     std::shared_ptr<Texture> texture;
     bool initialized = false, hasDirty = false, jobRunning = false, uploadPending = false;
     Int3 pendingMin{0}, pendingMax{0};
+    int pendingReach = 0;
     float nextUpdateAt = 0;
     Job activeJob, activeStampJob;
     std::vector<const VoxelWorld*> activeWorlds; ///< compared only, never followed

@@ -88,7 +88,11 @@ int VoxelWorld::ApplyBossCoreShock(Vec3 impact, int count)
     return count;
 }
 
-void VoxelWorld::BreakCore(Vec3 at) { CoreDestroyed(*this, at); }
+void VoxelWorld::BreakCore(Vec3 at)
+{
+    const CarveScope fresh{CarveRules{}};
+    CoreDestroyed(*this, at);
+}
 
 void VoxelWorld::RaiseCoreDestroyed()
 {

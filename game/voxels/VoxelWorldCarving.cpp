@@ -231,7 +231,8 @@ void VoxelWorld::AfterLoss(const Loss& loss, bool large, Vec3 centre, float reac
     SolidCount -= loss.cells;
     if (!dynamicBody) {
         if ((large || loss.lampGone) && !ExcludeFromLightBake)
-            VoxelLightVolume::InvalidateWorldRegion(centre, reach);
+            VoxelLightVolume::InvalidateWorldRegion(
+                centre, reach, loss.lampGone ? VoxelLightVolume::InitialPropagateSteps : VoxelLightVolume::LivePropagateSteps);
         if (loss.cable.IsCut() && !loss.rules.cold)
             ConduitCut(loss.cable.EndA(), loss.cable.EndB(), centre);
     }
