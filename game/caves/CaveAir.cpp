@@ -12,7 +12,13 @@ namespace {
 constexpr float Density = 0.024f;    ///< the far end of a large cavern loses half its contrast
 constexpr float Brightness = 0.019f; ///< of haze that a lamp shines through
 
-constexpr float ShaftSeenFrom = 16; ///< metres; at twice that it is gone: walls don't spare the work of drawing it
+/// How much of a shaft of light the eye sees. Far away it fades to nothing, since walls don't spare the work of drawing it;
+/// from within, it must not wash out the cavern.
+float Visibility(const FX::GodRayVolume& shaft, Vec3 eye, float toLamp)
+{
+    constexpr float FadesFrom = 16, Within = 0.25f, Edge = 3; // metres, share, metres
+    return Clamp01(2 - toLamp / FadesFrom) * glm::mix(Within, 1.0f, Clamp01(shaft.ClosestDistanceTo(eye) / Edge));
+}
 
 } // namespace
 
@@ -22,9 +28,10 @@ void CaveAir::Started() { Scenes::Around().fogDensity = Density; }
 
 void CaveAir::Update()
 {
-    const Camera* eye = Eye::Now();
-    if (!eye)
+    const Camera* camera = Eye::Now();
+    if (!camera)
         return;
+    const Vec3 eye = camera->Pose().Position();
     Vec3 mixed{0};
     float weights = 0;
     for (const Cavern& cavern : caverns) {
@@ -32,12 +39,11 @@ void CaveAir::Update()
             continue;
         const Vec3 color = Light::Linear(cavern.lamp->ShownColor());
         const float level = cavern.lamp->ShownIntensity() / cavern.strength;
-        const Vec3 way = cavern.lamp->Pose().Position() - eye->Pose().Position();
-        const float squared = glm::dot(way, way), near = 1 / (1 + squared), weight = near * near;
+        const float distance = glm::distance(cavern.lamp->Pose().Position(), eye), weight = std::pow(1 + distance, -4.0f);
         mixed += color * (level * weight);
         weights += weight;
         if (cavern.shaft)
-            cavern.shaft->SetLevel(level * Clamp01(2 - std::sqrt(squared) / ShaftSeenFrom), Color(color, 1));
+            cavern.shaft->SetLevel(level * Visibility(*cavern.shaft, eye, distance), Color(color, 1));
     }
     if (weights > 0)
         Scenes::Around().fogColor = Color(mixed * (Brightness / weights), 1);
