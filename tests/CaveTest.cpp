@@ -65,6 +65,8 @@ TEST(GeneratedCave, IsTheSameEveryTimeAndCanBeFlown)
             EXPECT_TRUE(plug || !TunnelBuilder::Solid(rock, middle)) << "after node " << i;
         }
         EXPECT_TRUE(TunnelBuilder::Solid(rock, cave.rubbleCenter));
+        ASSERT_EQ(cave.leading.size(), cave.cavernMid.size());
+        EXPECT_EQ(std::ranges::adjacent_find(cave.leading), cave.leading.end()) << "two neighbouring caverns look alike";
         root.DestroyNow();
     }
     EXPECT_EQ(hashes[0], hashes[1]);

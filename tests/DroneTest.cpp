@@ -3,16 +3,16 @@
 #include "engine/render/Camera.h"
 #include "game/blast/Blast.h"
 #include "game/common/Korvane.h"
+#include "game/enemies/PrototypeDrone.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/DroneDeathFx.h"
 #include "game/fx/VoxelDebrisPool.h"
-#include "game/range/SandboxBuilder.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
 
 using namespace Engine;
-using Korvane::Gameplay::VoxelDroneAI;
+using Korvane::Gameplay::BuildPrototypeDrone, Korvane::Gameplay::VoxelDroneAI;
 using State = VoxelDroneAI::State;
 
 namespace {
@@ -61,7 +61,7 @@ TEST_F(Drones, NoticeAShotThatPassesCloseAndCallForHelp)
 TEST(DroneWreck, HangsUntilTheBlastThenFlies)
 {
     Play play;
-    auto& hull = Korvane::Sandbox::SandboxBuilder::BuildRobot(SceneObject::Create("Level"), Zero);
+    auto& hull = BuildPrototypeDrone(&SceneObject::Create("Level"), Zero);
     hull.BreakApartOnDeath();
     const Vec3 core = hull.Object().Add<VoxelDroneAI>().Center();
     int killed = 0;
@@ -91,7 +91,7 @@ TEST(DroneWreck, IsOneAtOnceHoweverFarAway)
     int killed = 0;
     const int listener = VoxelDroneAI::Killed.Add([&](VoxelDroneAI&) { ++killed; });
     for (const float radius : {1.5f, 5.0f}) { // its core, and all of it
-        auto& hull = Sandbox::SandboxBuilder::BuildRobot(SceneObject::Create("Level"), {0, 0, 80});
+        auto& hull = BuildPrototypeDrone(&SceneObject::Create("Level"), {0, 0, 80});
         const Vec3 core = hull.Object().Add<VoxelDroneAI>().Center();
         play.Frames(2);
         killed = 0;

@@ -1,3 +1,4 @@
+#include "engine/core/Log.h"
 #include "engine/core/SceneObject.h"
 #include "engine/render/Light.h"
 #include "game/building/BuildingKit.h"
@@ -6,10 +7,10 @@
 #include "game/caves/CaveAir.h"
 #include "game/caves/CaveFormations.h"
 #include "game/caves/TunnelBuilder.h"
+#include "game/enemies/PrototypeDrone.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/GodRayVolume.h"
 #include "game/pilot/ScanTarget.h"
-#include "game/range/SandboxBuilder.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/sectors/TrailBeacon.h"
 
@@ -47,7 +48,7 @@ bool TrySpawnDrone(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, Vec
 {
     if (!BoxClear(rock, center, 2.2f) || TooClose(L.drones, center, 4) || TooClose(L.keepClear, center, 3.5f))
         return false;
-    VoxelWorld& hull = SandboxBuilder::BuildRobot(root, center);
+    VoxelWorld& hull = BuildPrototypeDrone(&root, center);
     hull.BreakApartOnDeath();
     SceneObject& body = hull.Object();
     const Quat facing = LookRotation({routeDir.x, 0, routeDir.z});
@@ -276,6 +277,11 @@ CaveLayout BuildAll(SceneObject& root, int seed)
     L.portal = PortalPosition;
     const float escapeTime = std::max(75.0f, L.pathLength * 0.25f + 30);
     root.Add<MissionController>().Init(&core, &portal, lamps, static_cast<int>(L.drones.size()), escapeTime, "CAVE");
+    const auto yes = [](bool on) { return on ? "True" : "False"; };
+    Log::Info("Cave seed {}: {}x{}x{} voxels, path {:.0f} m, {} drones ({} reactor guards), {} formations, {} beacons, "
+              "vault={}, shortcut={}, reactor={}",
+              seed, L.dims.x, L.dims.y, L.dims.z, L.pathLength, L.drones.size(), L.guards, L.formations, L.beacons,
+              yes(L.hasVault), yes(L.hasShortcut), yes(L.hasReactor));
     return Last = L;
 }
 

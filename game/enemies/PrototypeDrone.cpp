@@ -4,6 +4,7 @@
 #include "engine/physics/LooseBody.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/enemies/RobotDrone.h"
+#include "game/voxels/ChunkCells.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {
@@ -11,8 +12,9 @@ namespace {
 
 using Voxels::VoxelType, Voxels::VoxelWorld;
 
-VoxelType RobotAt(int x, int y, int z)
+VoxelType RobotAt(Int3 cell)
 {
+    const auto [x, y, z] = std::array{cell.x, cell.y, cell.z};
     if (z <= 2 && y >= 4 && y <= 6 && (x == 4 || x == 5))
         return VoxelType::Air; // the way to the core
     if (glm::length(Vec3(x, y, z) - Vec3{4.5f, 5, 4.5f}) <= 1.6f)
@@ -40,12 +42,7 @@ VoxelWorld& BuildPrototypeDrone(SceneObject* root, Vec3 center)
     world.Init({10, 10, 9}, Voxels::Connectivity::Core);
     world.ExcludeFromLightBake = true;
     world.EmissionScale = 2.6f;
-    for (int z = 0; z < world.Dims.z; ++z)
-        for (int y = 0; y < world.Dims.y; ++y)
-            for (int x = 0; x < world.Dims.x; ++x)
-                world.SetRaw(x, y, z, RobotAt(x, y, z));
-    world.MarkAllDirty();
-    world.RebuildDirtyNow();
+    world.Fill([](Voxels::ChunkCells& chunk) { chunk.Each(RobotAt); });
     object.Add<LooseBody>().SetKinematic(true);
     object.Add<RobotDrone>();
     return world;
