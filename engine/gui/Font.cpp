@@ -61,12 +61,16 @@ Font::Font(bool bold) : face(OpenFace(bold))
     }
 }
 
-Font::Picture Font::Draw(char32_t sign, int emPixels)
+Font::Picture Font::Draw(char32_t sign, int emPixels) { return Load(sign, emPixels, FT_LOAD_TARGET_LIGHT, false); }
+Font::Picture Font::DrawDistances(char32_t sign, int emPixels) { return Load(sign, emPixels, FT_LOAD_NO_HINTING, true); }
+
+Font::Picture Font::Load(char32_t sign, int emPixels, int flags, bool distances)
 {
     Picture picture;
     picture.advance = std::nearbyint(static_cast<float>(emPixels) * 0.5f);
     if (!face || FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(emPixels)) != 0 ||
-        FT_Load_Char(face, sign, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT) != 0)
+        FT_Load_Char(face, sign, static_cast<FT_Int32>(flags)) != 0 ||
+        FT_Render_Glyph(face->glyph, distances ? FT_RENDER_MODE_SDF : FT_RENDER_MODE_LIGHT) != 0)
         return picture;
 
     const FT_GlyphSlot glyph = face->glyph;

@@ -21,11 +21,15 @@ public:
         std::vector<uint8_t> coverage; ///< row by row from the top
     };
     Picture Draw(char32_t sign, int emPixels);
+    /// How far each pixel lies from the outline, instead of coverage: 128 on it, 0 and 255 `Reach` pixels out and in.
+    Picture DrawDistances(char32_t sign, int emPixels);
+    static constexpr int Reach = 8;
     float Ascent() const { return ascent; } ///< shares of the em height
     float LineHeight() const { return lineHeight; }
 
 private:
     explicit Font(bool bold);
+    Picture Load(char32_t sign, int emPixels, int flags, bool distances);
 
     FT_FaceRec_* face = nullptr; ///< none: no font was found
     float ascent = 0.93f, lineHeight = 1.164f;

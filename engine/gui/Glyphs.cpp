@@ -46,36 +46,44 @@ void Place(Glyph& glyph, const Font::Picture& picture)
     glyph.size = picture.size;
 }
 
-Glyph Make(char32_t sign, int size, bool bold)
+enum class Look : uint64_t { Plain, Bold, Distances };
+
+const Glyph& Find(char32_t sign, int size, Look look);
+
+Glyph Make(char32_t sign, int size, Look look)
 {
     if (size > LargestDrawn) {
-        Glyph glyph = Find(sign, LargestDrawn, bold);
+        Glyph glyph = Find(sign, LargestDrawn, look);
         const float scale = static_cast<float>(size) / LargestDrawn;
         glyph.offset *= scale;
         glyph.size *= scale;
         glyph.advance = std::nearbyint(glyph.advance * scale);
         return glyph;
     }
-    const Font::Picture picture = Font::Get(bold).Draw(sign, size);
+    const Font::Picture picture =
+        look == Look::Distances ? Font::Get(false).DrawDistances(sign, size) : Font::Get(look == Look::Bold).Draw(sign, size);
     Glyph glyph{.offset = Vec2(picture.offset.x, picture.offset.y - picture.size.y), .advance = picture.advance};
     if (!picture.coverage.empty())
         Place(glyph, picture);
     return glyph;
 }
 
-} // namespace
-
-const Glyph& Find(char32_t sign, int size, bool bold)
+const Glyph& Find(char32_t sign, int size, Look look)
 {
     static const Glyph nothing;
     if (sign < ' ' || size <= 0)
         return nothing;
-    const uint64_t key = static_cast<uint64_t>(size) << 32 | static_cast<uint64_t>(bold) << 31 | sign;
+    const uint64_t key = static_cast<uint64_t>(size) << 32 | static_cast<uint64_t>(look) << 30 | sign;
     auto& glyphs = The().glyphs;
     if (const auto known = glyphs.find(key); known != glyphs.end())
         return known->second;
-    return glyphs.emplace(key, Make(sign, size, bold)).first->second;
+    return glyphs.emplace(key, Make(sign, size, look)).first->second;
 }
+
+} // namespace
+
+const Glyph& Find(char32_t sign, int size, bool bold) { return Find(sign, size, bold ? Look::Bold : Look::Plain); }
+const Glyph& FindDistances(char32_t sign, int size) { return Find(sign, size, Look::Distances); }
 
 float Ascent(int size) { return std::nearbyint(Font::Get(false).Ascent() * static_cast<float>(size)); }
 float LineHeight(int size) { return std::nearbyint(Font::Get(false).LineHeight() * static_cast<float>(size)); }

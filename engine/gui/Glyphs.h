@@ -22,7 +22,10 @@ struct Glyph {
 namespace Glyphs {
 
 const Glyph& Find(char32_t sign, int size, bool bold); ///< good until the frame ends
-float Ascent(int size);                                ///< base line to the top of tall letters' line box
+/// The same with distances from the outline in place of coverage (see `Font::DrawDistances`): stays sharp in any size, and
+/// a shader finds in it how far a glow reaches.
+const Glyph& FindDistances(char32_t sign, int size);
+float Ascent(int size); ///< base line to the top of tall letters' line box
 float LineHeight(int size);
 std::shared_ptr<Texture> Atlas(); ///< white, coverage in alpha
 uint32_t Version();

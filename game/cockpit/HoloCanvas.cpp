@@ -1,0 +1,330 @@
+#include "game/cockpit/HoloCanvas.h"
+
+#include "engine/app/App.h"
+#include "engine/gui/Font.h"
+#include "engine/gui/GlyphAtlas.h"
+#include "engine/gui/Glyphs.h"
+#include "engine/render/Material.h"
+#include "engine/render/RenderWorld.h"
+#include "engine/render/Texture.h"
+
+namespace Korvane::Gameplay {
+namespace {
+
+constexpr float PanelSize = 260;
+constexpr int SmallFont = 32, LargeFont = 72; // the two sizes in which letters are kept
+constexpr float SmallFontUpTo = 30;           // pixels
+
+constexpr float SoftEdge = 5; // pixels by which a line's glow reaches beyond it
+constexpr int GridOverlay = 10, GridMap = 8;
+
+float ToLinear(float shown) { return shown <= 0 ? 0 : std::pow(shown, 2.2f); }
+
+/// The brightness of the beam that draws it all: it never stands quite still, and dips for an instant every few seconds.
+float Flicker(float time)
+{
+    constexpr float DipEvery = 5.3f, DipFrom = 2.3f, DipUntil = 2.36f;
+    const float since = time - DipEvery * std::floor(time / DipEvery);
+    return (0.97f + 0.03f * std::sin(31 * time) * std::sin(7.3f * time)) * (since > DipFrom && since < DipUntil ? 0.84f : 1);
+}
+
+/// A hologram's letters: all that it writes, so that none has to be drawn in the middle of a fight.
+void WarmFont()
+{
+    std::string_view signs = " !\"#$%&'()*+,-./0123456789:;<=>?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[\\]^_`abcdefghijklmnopqrstuvwxyz{|}~"
+                             "·°²³—–…→←↑↓×±";
+    while (!signs.empty()) {
+        const char32_t sign = Glyphs::Next(signs);
+        Glyphs::FindDistances(sign, SmallFont);
+        Glyphs::FindDistances(sign, LargeFont);
+    }
+}
+
+} // namespace
+
+HoloCanvas::HoloCanvas() : ink(MakeDrawing("Hologram")), veil(MakeDrawing("Hologram Veil")) { WarmFont(); }
+
+HoloCanvas::Drawing HoloCanvas::MakeDrawing(const char* name)
+{
+    constexpr size_t Vertices = 8192;
+    Drawing drawing{Mesh::Create(name), Material::Create("Korvane/Hologram", name)};
+    drawing.vertices.reserve(Vertices);
+    drawing.tris.reserve(2 * Vertices);
+    return drawing;
+}
+
+void HoloCanvas::Begin(const Camera& eye)
+{
+    cam = eye;
+    size = {App::Width(), App::Height()};
+    scale = std::min(size.y / 900, size.x / 1360);
+    for (Drawing* drawing : {&ink, &veil}) {
+        drawing->vertices.clear();
+        drawing->tris.clear();
+    }
+}
+
+// ---- Places -------------------------------------------------------------------------------------------------------------
+
+Vec2 HoloCanvas::At(Layer l, float u, float v, float height) const
+{
+    // Both panels are walls of a corridor that runs away from the pilot: c is how far to the side a point appears.
+    const auto wall = [&](float inwards, float side) {
+        const float c = 1 / (inwards * (0.00079044106f / PanelSize) + 0.0015625f);
+        return Sheet(800 + side * c, 450 + (v * (0.4f / PanelSize) - 0.2f) * c);
+    };
+    switch (l) {
+    case Layer::Left: return wall(u, -1);
+    case Layer::Right: return wall(PanelSize - u, 1);
+    case Layer::Radar: {
+        const float d = 1 / (v * 0.0018f + 1);
+        return Sheet(800 + u * d, 450 + (325 - height) * d);
+    }
+    default: return {u, v};
+    }
+}
+
+Color HoloCanvas::Ink(Color c, float alpha) { return {ToLinear(c.r), ToLinear(c.g), ToLinear(c.b), c.a * alpha}; }
+
+// ---- Drawing ------------------------------------------------------------------------------------------------------------
+
+uint32_t HoloCanvas::Add(Drawing& to, Vec2 px, Color c, Vec2 ab, Kind kind, Layer l, float reach)
+{
+    to.vertices.push_back(
+        {{px.x / size.x * 2 - 1, 1 - px.y / size.y * 2}, c, {ab, static_cast<float>(kind), static_cast<float>(l)}, reach});
+    return static_cast<uint32_t>(to.vertices.size()) - 1;
+}
+
+void HoloCanvas::Quad(Drawing& to, uint32_t a, uint32_t b, uint32_t c, uint32_t d)
+{
+    to.tris.insert(to.tris.end(), {a, b, c, a, c, d});
+}
+
+void HoloCanvas::LinePx(Vec2 a, Vec2 b, float width, Color c, Layer l)
+{
+    const Vec2 way = b - a;
+    const float length = glm::length(way);
+    if (!(length >= 0.01f))
+        return;
+    const Color color = Ink(c, 1);
+    const float half = std::max(width / 2, 0.5f), edge = half + SoftEdge;
+    const Vec2 across = Vec2{-way.y, way.x} * (edge / length);
+    Quad(ink, Add(ink, a - across, color, {-edge, half}, Kind::Line, l), Add(ink, a + across, color, {edge, half}, Kind::Line, l),
+         Add(ink, b + across, color, {edge, half}, Kind::Line, l), Add(ink, b - across, color, {-edge, half}, Kind::Line, l));
+}
+
+void HoloCanvas::Line(Layer l, float u0, float v0, float u1, float v1, Color c, float width, float alpha)
+{
+    LinePx(At(l, u0, v0), At(l, u1, v1), scale * width, Fade(c, alpha), l);
+}
+
+void HoloCanvas::Path(Layer l, Color c, float width, float alpha, std::span<const Vec2> points)
+{
+    for (size_t i = 1; i < points.size(); ++i)
+        Line(l, points[i - 1].x, points[i - 1].y, points[i].x, points[i].y, c, width, alpha);
+}
+
+void HoloCanvas::Arc(Layer l, float u, float v, float r, float from, float to, Color c, float width, float alpha)
+{
+    const int pieces = std::clamp(Ceil(std::abs(to - from) / 6), 2, 60);
+    const auto at = [&](int i) {
+        const float angle = glm::radians(from + (to - from) * static_cast<float>(i) / static_cast<float>(pieces));
+        return Vec2{u + r * std::sin(angle), v + r * std::cos(angle)};
+    };
+    Vec2 last = at(0);
+    for (int i = 1; i <= pieces; ++i) {
+        const Vec2 next = at(i);
+        Line(l, last.x, last.y, next.x, next.y, c, width, alpha);
+        last = next;
+    }
+}
+
+void HoloCanvas::Shade(Vec2 a, Vec2 b, Vec2 c, Vec2 d, Color color, float alphaAB, float alphaCD, Layer l)
+{
+    const Color first = Ink(color, alphaAB), last = Ink(color, alphaCD);
+    Quad(ink, Add(ink, a, first, {}, Kind::Fill, l), Add(ink, b, first, {}, Kind::Fill, l), Add(ink, c, last, {}, Kind::Fill, l),
+         Add(ink, d, last, {}, Kind::Fill, l));
+}
+
+void HoloCanvas::Fill(Layer l, float u, float v, float w, float h, Color c, float alpha)
+{
+    Shade(At(l, u, v), At(l, u + w, v), At(l, u + w, v + h), At(l, u, v + h), c, alpha, alpha, l);
+}
+
+void HoloCanvas::RectPx(float x, float y, float w, float h, Color c, Layer l)
+{
+    Shade({x, y}, {x + w, y}, {x + w, y + h}, {x, y + h}, c, 1, 1, l);
+}
+
+void HoloCanvas::Text(Layer l, float u, float v, std::string_view s, float em, Color c, Align align, float alpha)
+{
+    Write(l, l, u, v, s, em, scale * em, Fade(c, alpha), align);
+}
+
+void HoloCanvas::TextPx(Vec2 at, std::string_view s, float pixels, Color c, Align align, Layer owner)
+{
+    Write(Layer::Flat, owner, at.x, at.y + 0.35f * pixels, s, pixels, pixels, c, align);
+}
+
+float HoloCanvas::Measure(std::string_view s, float em)
+{
+    float width = 0;
+    while (!s.empty())
+        width += Glyphs::FindDistances(Glyphs::Next(s), SmallFont).advance;
+    return width * em / SmallFont;
+}
+
+void HoloCanvas::Write(Layer map, Layer owner, float u, float v, std::string_view s, float em, float pixels, Color c, Align align)
+{
+    const int drawn = pixels > SmallFontUpTo ? LargeFont : SmallFont;
+    const float k = em / static_cast<float>(drawn);
+    if (align != Align::Left)
+        u -= Measure(s, em) * (align == Align::Right ? 1.0f : 0.5f);
+    const Color color = Ink(c, 1);
+    const float reach = Font::Reach * pixels / static_cast<float>(drawn);
+    while (!s.empty()) {
+        const Glyph& glyph = Glyphs::FindDistances(Glyphs::Next(s), drawn);
+        if (glyph.size.x > 0) {
+            // Texels: the atlas may still grow in this frame.
+            const Vec2 atlas{GlyphAtlas::Width, Glyphs::AtlasHeight()}, from = glyph.uvMin * atlas, to = glyph.uvMax * atlas;
+            const float left = u + k * glyph.offset.x, right = left + k * glyph.size.x;
+            const float bottom = v - k * glyph.offset.y, top = bottom - k * glyph.size.y;
+            const auto corner = [&](float x, float y, Vec2 uv) {
+                return Add(ink, At(map, x, y), color, uv, Kind::Glyph, owner, reach);
+            };
+            Quad(ink, corner(left, top, from), corner(right, top, {to.x, from.y}), corner(right, bottom, to),
+                 corner(left, bottom, {from.x, to.y}));
+        }
+        u += k * glyph.advance;
+    }
+}
+
+template <class F> void HoloCanvas::Grid(Drawing& to, int n, F&& vertex)
+{
+    const auto first = static_cast<uint32_t>(to.vertices.size()), row = static_cast<uint32_t>(n) + 1;
+    for (int i = 0; i <= n; ++i)
+        for (int j = 0; j <= n; ++j)
+            vertex(static_cast<float>(j) / static_cast<float>(n), static_cast<float>(i) / static_cast<float>(n));
+    for (uint32_t i = 0; i + 1 < row; ++i)
+        for (uint32_t j = 0; j + 1 < row; ++j) {
+            const uint32_t a = first + i * row + j;
+            Quad(to, a, a + 1, a + 1 + row, a + row);
+        }
+}
+
+void HoloCanvas::Map(float r, float alpha)
+{
+    Grid(ink, GridMap, [&](float s, float t) {
+        Add(ink, At(Layer::Radar, (2 * s - 1) * r, (2 * t - 1) * r), {1, 1, 1, alpha}, {s, t}, Kind::Map, Layer::Radar);
+    });
+}
+
+void HoloCanvas::Overlay(Kind kind, Color c, float alpha)
+{
+    constexpr float Overhang = 0.04f; // so that a torn strip shows no end of it
+    if (alpha <= 0.001f)
+        return;
+    const Color color = Ink(c, alpha);
+    Grid(veil, GridOverlay, [&](float s, float t) {
+        const Vec2 at = Vec2{s, t} * (1 + 2 * Overhang) - Overhang;
+        Add(veil, at * size, color, at, kind, Layer::Flat);
+    });
+}
+
+void HoloCanvas::EdgeGlow(Color c, float alpha) { Overlay(Kind::EdgeGlow, c, alpha); }
+void HoloCanvas::HitGlow(Color c, float alpha) { Overlay(Kind::HitGlow, c, alpha); }
+void HoloCanvas::Static(float alpha) { Overlay(Kind::Static, {0.8f, 0.92f, 1, 1}, alpha); }
+
+// ---- The finished frame -------------------------------------------------------------------------------------------------
+
+/// Cuts the triangles along the bands and shifts what lies in one. Drawing all of it once more for each band, as one would
+/// on a graphics card, costs 5 ms a band without one.
+void HoloCanvas::Tear(Drawing& drawing) const
+{
+    if (bands.empty())
+        return;
+    std::vector<uint32_t> whole;
+    whole.swap(drawing.tris);
+    std::vector<Vertex> shape, cut;
+    const auto keep = [&](float y, float side) { // the part of the shape on one side of a height
+        cut.clear();
+        for (size_t i = 0; i < shape.size(); ++i) {
+            const Vertex &a = shape[i], &b = shape[(i + 1) % shape.size()];
+            const float overA = (a.at.y - y) * side, overB = (b.at.y - y) * side;
+            if (overA >= 0)
+                cut.push_back(a);
+            if ((overA < 0) != (overB < 0)) {
+                const float t = overA / (overA - overB);
+                cut.push_back({glm::mix(a.at, b.at, t), glm::mix(a.color, b.color, t), glm::mix(a.shape, b.shape, t), a.reach});
+            }
+        }
+        shape.swap(cut);
+    };
+    const auto cutOut = [&](size_t triangle, float top, float bottom, float shift) {
+        shape.clear();
+        for (size_t corner = 0; corner < 3; ++corner)
+            shape.push_back(drawing.vertices[whole[triangle + corner]]);
+        keep(top, -1);
+        keep(bottom, 1);
+        const auto first = static_cast<uint32_t>(drawing.vertices.size());
+        for (Vertex& vertex : shape) {
+            vertex.at.x += 2 * shift;
+            drawing.vertices.push_back(vertex);
+        }
+        for (uint32_t i = 2; i < shape.size(); ++i)
+            drawing.tris.insert(drawing.tris.end(), {first, first + i - 1, first + i});
+    };
+    for (size_t i = 0; i < whole.size(); i += 3) {
+        const float a = drawing.vertices[whole[i]].at.y, b = drawing.vertices[whole[i + 1]].at.y,
+                    c = drawing.vertices[whole[i + 2]].at.y;
+        const float top = std::max({a, b, c}), bottom = std::min({a, b, c});
+        float from = top; // what is not yet drawn begins here
+        for (size_t band = 0; band < std::min(bands.size(), MaxBands); ++band) {
+            const float begin = 1 - 2 * bands[band].x, end = 1 - 2 * bands[band].y;
+            if (begin <= bottom || end >= top)
+                continue;
+            if (from > begin)
+                cutOut(i, from, begin, 0);
+            cutOut(i, begin, end, bands[band].z);
+            from = end;
+        }
+        if (from == top)
+            drawing.tris.insert(drawing.tris.end(), {whole[i], whole[i + 1], whole[i + 2]});
+        else if (from > bottom)
+            cutOut(i, from, bottom, 0);
+    }
+}
+
+void HoloCanvas::Show(Drawing& drawing, float time)
+{
+    constexpr float Strength = 0.7f, Gain = 1.9f;
+    using Attribute = Mesh::Attribute;
+    using Type = Mesh::Type;
+    static constexpr Mesh::Field Layout[] = {{Attribute::Position, Type::Float2, offsetof(Vertex, at)},
+                                             {Attribute::Color, Type::Float4, offsetof(Vertex, color)},
+                                             {Attribute::Uv0, Type::Float4, offsetof(Vertex, shape)},
+                                             {Attribute::Uv1, Type::Float1, offsetof(Vertex, reach)}};
+    if (drawing.tris.empty())
+        return;
+    Tear(drawing);
+    drawing.mesh->SetVertices(Layout, std::span<const Vertex>(drawing.vertices));
+    drawing.mesh->SetIndices(drawing.tris);
+    drawing.material->Set("_Holo", Vec4{Strength, Flicker(time), time, Gain});
+    drawing.material->Set("_Panels", panels);
+    drawing.material->Set("_HitDir", hitDir);
+    drawing.material->Set("_Pixels", size.y);
+    RenderWorld::The().DrawMesh(drawing.mesh, drawing.material, Mat4{1}, {}, cam.Get());
+}
+
+void HoloCanvas::End(float time)
+{
+    if (!cam)
+        return;
+    static const std::shared_ptr<Texture> noMap = Texture::Create({1, 1, 1}, {}, std::vector<std::byte>(4)); // clear
+    Show(veil, time);
+    ink.material->Set("_FontTex", Glyphs::Atlas());
+    ink.material->Set("_MapTex", mapTexture ? mapTexture : noMap);
+    Show(ink, time);
+}
+
+} // namespace Korvane::Gameplay
