@@ -24,9 +24,9 @@ std::span<const Polyline> Outline(View view);
 int Lit(float left); ///< dashes
 inline bool InRed(float left) { return Lit(left) <= RedDashes; }
 inline bool InYellow(float left) { return Lit(left) <= RedDashes + YellowDashes; }
-Color Ink(float left, Color healthy);          ///< of its numbers and lines
-Color Zone(int dash, float left);              ///< of one dash
-Color Alarm(Color c, float left, float time);  ///< blinks in the red zone
+Color Ink(float left, Color healthy);         ///< of its numbers and lines
+Color Zone(int dash, float left);             ///< of one dash
+Color Alarm(Color c, float left, float time); ///< blinks in the red zone
 
 /// Where a hit sits on a view; `far` when it came from the side that one doesn't see.
 Vec2 Place(const HitMark& mark, View view, bool& far);

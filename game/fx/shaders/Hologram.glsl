@@ -11,14 +11,14 @@ uniform sampler2D _FontTex, _MapTex;
 #ifdef VERTEX
 void Vertex()
 {
-    float layer = MeshUv.w;
+    float layer = Uv.w;
     float panel = layer < 0.5 ? _Panels.x : layer < 1.5 ? _Panels.y : layer < 2.5 ? _Panels.z : _Panels.w;
-    Tint = vec4(MeshColor.rgb * _Holo.w, MeshColor.a * panel * _Holo.y);
+    Tint = vec4(Tint.rgb * _Holo.w, Tint.a * panel * _Holo.y);
 #ifdef TEXTURED
-    if (MeshUv.z > 0.5 && MeshUv.z < 1.5)
+    if (Uv.z > 0.5 && Uv.z < 1.5)
         Uv.xy /= vec2(textureSize(_FontTex, 0));
 #endif
-    gl_Position = ToClip(vec4(MeshPosition.xy, 0.5, 1.0));
+    gl_Position = ToClip(vec4(Place.xy, 0.5, 1.0)); // placed on the screen already
 }
 #else
 
