@@ -153,13 +153,44 @@ TEST(Sight, NeverLosesWhatTheEyeCanSee)
                 while (!hit && std::any_of(level.rocks.begin(), level.rocks.end(), [&](auto& rock) { return rock->Holds(at); }))
                     hit = level.SolidAt(at += way * 0.02f);
                 rays += hit != nullptr;
-                lost += hit && !sight.Sees(level.BoxAround(*hit, at));
+                if (!hit)
+                    continue;
+                // The chunk, and the very spot by the air before it.
+                const Vec3 spot = at - way * 0.02f;
+                lost += !sight.Sees(level.BoxAround(*hit, at)) ||
+                        !sight.Sees({spot + way * 0.03f, spot + way * 0.03f}, -way, -INFINITY, INFINITY);
             }
         }
         EXPECT_EQ(lost, 0) << "of " << rays << " in level " << kind;
         EXPECT_GT(rays, 2000);
         EXPECT_LT(blocks / looks, static_cast<int>(level.air.Count()) / 3); // it does hide things
     }
+}
+
+TEST(Sight, AThinWallHidesHalfOfAVastHall)
+{
+    // 13,000 blocks of air, and a wall of 1 m that stands within a block of 4 m.
+    Rock rock({130, 98, 98}, 1, Mat4(1));
+    rock.Dig({1, 1, 1}, {65, 96, 96});
+    rock.Dig({67, 1, 1}, {128, 96, 96});
+    rock.Renew();
+    AirMap air;
+    const int wall = air.Add(rock.grid, rock.cellSize, rock.toWorld);
+    Sight sight;
+    const Bounds behind = Bounds::Around({100, 50, 50}, Vec3(1));
+    const auto look = [&] {
+        air.Refresh();
+        sight.Look(air, LookAlong({10, 50, 50}, Right));
+        return !sight.SeesAll() && sight.Sees(behind);
+    };
+    EXPECT_FALSE(look());
+    EXPECT_TRUE(sight.Sees(Bounds::Around({60, 50, 50}, Vec3(1))));
+
+    rock.Dig({66, 48, 48}, {66, 52, 52});
+    rock.Renew();
+    air.Changed(wall, {66, 48, 48}, {67, 53, 53});
+    EXPECT_TRUE(look()) << "in the very picture after a hole was shot";
+    EXPECT_FALSE(sight.Sees(Bounds::Around({100, 90, 50}, Vec3(1)))) << "beside what the hole shows";
 }
 
 TEST(Lamplight, FlowsThroughAirAndNoticesNewWays)

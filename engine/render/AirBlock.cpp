@@ -8,7 +8,6 @@ namespace {
 
 constexpr int Rows = 256;
 constexpr uint16_t NearEnd = 1, FarEnd = 1 << 15;
-enum Face : uint8_t { PlusX = 1, MinusX = 2, PlusY = 4, MinusY = 8, PlusZ = 16, MinusZ = 32, AllFaces = 63 };
 
 /// All cells of a row that air joins to the given ones.
 uint16_t Spread(uint32_t from, uint32_t air)
@@ -23,16 +22,48 @@ uint16_t Spread(uint32_t from, uint32_t air)
     return static_cast<uint16_t>(up | down);
 }
 
+/// Which columns and rows of a block's faces hold air.
+struct Outline {
+    std::array<uint16_t, 6> columns{}, rows{};
+
+    void Add(int row, uint16_t air)
+    {
+        const int y = row & 15, z = row >> 4;
+        const auto see = [&](int face, uint16_t column, int at) { columns[face] |= column, rows[face] |= 1 << at; };
+        if (air & FarEnd)
+            see(0, 1 << y, z);
+        if (air & NearEnd)
+            see(1, 1 << y, z);
+        if (y == 15)
+            see(2, air, z);
+        if (y == 0)
+            see(3, air, z);
+        if (z == 15)
+            see(4, air, y);
+        if (z == 0)
+            see(5, air, y);
+    }
+    AirBlock::Pocket Pocket() const
+    {
+        AirBlock::Pocket pocket;
+        for (int face = 0; face < 6; ++face)
+            if (const uint16_t u = columns[face], v = rows[face]; u)
+                pocket.openings[face] = {static_cast<uint8_t>(std::countr_zero(u)), static_cast<uint8_t>(std::countr_zero(v)),
+                                         static_cast<uint8_t>(std::bit_width(u)), static_cast<uint8_t>(std::bit_width(v))};
+        return pocket;
+    }
+};
+
 /// Fills the air of a block pocket by pocket, a row of cells at a time.
-class Pockets {
+class PocketFinder {
 public:
-    explicit Pockets(const ChunkMask& solid)
+    explicit PocketFinder(const ChunkMask& solid)
     {
         for (int row = 0; row < Rows; ++row)
             unseen[row] = static_cast<uint16_t>(~solid[row]);
     }
 
-    /// The faces that one pocket touches, for every pocket that touches any.
+    /// For every pocket that touches a face.
     template <class F> void Each(F&& found)
     {
         for (int row = 0; row < Rows; ++row) {
@@ -45,24 +76,25 @@ public:
     }
 
 private:
-    uint8_t Fill(int row, uint16_t from)
+    AirBlock::Pocket Fill(int row, uint16_t from)
     {
-        uint8_t faces = 0;
+        Outline outline;
         Enter(row, from);
         while (waiting > 0) {
             const int at = stack[--waiting];
             const uint16_t air = std::exchange(fresh[at], uint16_t{0});
+            outline.Add(at, air);
             const int y = at & 15, z = at >> 4;
-            if (air & NearEnd)
-                faces |= MinusX;
-            if (air & FarEnd)
-                faces |= PlusX;
-            y > 0 ? Enter(at - 1, air) : void(faces |= MinusY);
-            y < 15 ? Enter(at + 1, air) : void(faces |= PlusY);
-            z > 0 ? Enter(at - 16, air) : void(faces |= MinusZ);
-            z < 15 ? Enter(at + 16, air) : void(faces |= PlusZ);
+            if (y > 0)
+                Enter(at - 1, air);
+            if (y < 15)
+                Enter(at + 1, air);
+            if (z > 0)
+                Enter(at - 16, air);
+            if (z < 15)
+                Enter(at + 16, air);
         }
-        return faces;
+        return outline.Pocket();
     }
 
     void Enter(int row, uint16_t from)
@@ -82,55 +114,25 @@ private:
     int waiting = 0;
 };
 
-/// The part of a face that holds all its air, from which of its columns and rows have any.
-AirBlock::Opening Around(uint16_t columns, uint16_t rows)
-{
-    if (!columns)
-        return {};
-    return {static_cast<uint8_t>(std::countr_zero(columns)), static_cast<uint8_t>(std::countr_zero(rows)),
-            static_cast<uint8_t>(std::bit_width(columns)), static_cast<uint8_t>(std::bit_width(rows))};
-}
-
 } // namespace
 
 AirBlock AirBlock::Open()
 {
     AirBlock block;
-    block.ways.fill(AllFaces);
-    block.openings.fill({0, 0, 16, 16});
+    block.count = 1;
+    block.pockets[0].openings.fill({0, 0, 16, 16});
     return block;
 }
 
 AirBlock AirBlock::Of(const ChunkMask& solid)
 {
     AirBlock block;
-    std::array<uint16_t, 6> columns{}, rows{}; // that hold air, for each face
-    for (int row = 0; row < Rows; ++row) {
-        const uint16_t air = static_cast<uint16_t>(~solid[row]);
-        if (!air)
-            continue;
-        const int y = row & 15, z = row >> 4;
-        const auto see = [&](int face, uint16_t column, int at) { columns[face] |= column, rows[face] |= 1 << at; };
-        if (air & FarEnd)
-            see(0, 1 << y, z);
-        if (air & NearEnd)
-            see(1, 1 << y, z);
-        if (y == 15)
-            see(2, air, z);
-        if (y == 0)
-            see(3, air, z);
-        if (z == 15)
-            see(4, air, y);
-        if (z == 0)
-            see(5, air, y);
-    }
-    for (int face = 0; face < 6; ++face)
-        block.openings[face] = Around(columns[face], rows[face]);
-
-    Pockets(solid).Each([&](uint8_t faces) {
-        for (int face = 0; face < 6; ++face)
-            if (faces >> face & 1)
-                block.ways[face] |= faces;
+    PocketFinder(solid).Each([&](const Pocket& pocket) {
+        if (block.count < MostPockets)
+            block.pockets[block.count++] = pocket;
+        else
+            for (int face = 0; face < 6; ++face)
+                block.pockets.back().openings[face].Add(pocket.openings[face]);
     });
     return block;
 }

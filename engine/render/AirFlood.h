@@ -5,79 +5,60 @@
 
 namespace Engine {
 
-/// Flows through the air of a map from block to block, always away from where it began, as sight and light do. So every
-/// block is complete before its own turn comes, and none has to remember its path.
-///
-/// What flows is a `Stream`: it narrows at each opening, and where several ways meet they are added up.
-template <class Stream> class AirFlood {
+/// Flows through the air of a map from block to block, always away from where it began, as light does. So every block is
+/// complete before its own turn comes, and none has to remember its path.
+class AirFlood {
 public:
     struct Found {
         int number;
         Int3 place;
-        uint8_t entered; ///< the faces it was entered by; 0: only its surface was reached
-        Stream stream;
+        uint8_t entered; ///< its pockets that were entered, a bit each; 0: only its surface was reached
     };
 
-    /// `pass(place, face, opening, stream)` narrows the stream to an opening of the block at `place`; false: nothing
-    /// gets through. False: it gave up after so many blocks.
-    template <class Pass> bool Run(const AirMap& air, Int3 start, const Stream& first, size_t mostBlocks, Pass&& pass)
+    /// `reaches(place)` answers whether a block is near enough.
+    template <class Reaches> void Run(const AirMap& air, Int3 start, Reaches&& reaches)
     {
         found.clear();
         queue.clear();
         marks.resize(air.Count());
-        constexpr uint8_t Anywhere = 63;
-        Find(air, start).entered = Anywhere;
-        found[0].stream = first;
+        Find(air, start).entered = (1 << AirBlock::MostPockets) - 1;
         queue.push_back(0);
-
         for (size_t at = 0; at < queue.size(); ++at) {
-            if (found.size() > mostBlocks)
-                return false;
             const Found here = found[queue[at]];
-            const AirBlock& block = air[here.number];
-            uint8_t ways = at == 0 ? Anywhere : 0;
-            for (int face = 0; face < 6; ++face)
-                if (here.entered >> face & 1)
-                    ways |= block.ways[face];
-
+            const std::span<const AirBlock::Pocket> pockets = air[here.number].Pockets();
             for (int face = 0; face < 6; ++face) {
                 const int axis = face / 2, ahead = face & 1 ? -1 : 1;
-                const AirBlock::Opening& opening = block.openings[face];
-                if (!(ways >> face & 1) || opening.IsShut() || (here.place[axis] - start[axis]) * ahead < 0)
-                    continue;
                 Int3 place = here.place;
                 place[axis] += ahead;
-                Stream stream = here.stream;
-                if (!air.Contains(place) || !pass(here.place, face, opening, stream))
+                if ((here.place[axis] - start[axis]) * ahead < 0 || !air.Contains(place) || !reaches(place))
                     continue;
-
-                Found& next = Find(air, place);
-                const int back = face ^ 1;
-                const AirBlock::Opening shared = opening.Shared(air[next.number].openings[back]);
-                if (shared.IsShut() || (shared != opening && !pass(here.place, face, shared, stream)))
-                    continue;
-                if (next.entered) {
-                    next.stream.Add(stream);
-                } else {
-                    next.stream = stream;
-                    queue.push_back(marks[next.number]);
-                }
-                next.entered |= 1 << back;
+                for (size_t pocket = 0; pocket < pockets.size(); ++pocket)
+                    if (const AirBlock::Opening& opening = pockets[pocket].openings[face];
+                        here.entered >> pocket & 1 && !opening.IsShut())
+                        Enter(air, place, face ^ 1, opening);
             }
         }
-        return true;
     }
 
     const std::vector<Found>& All() const { return found; }
-    bool Reached(int number) const { return marks[number] < found.size() && found[marks[number]].number == number; }
 
 private:
+    void Enter(const AirMap& air, Int3 place, int face, const AirBlock::Opening& opening)
+    {
+        Found& next = Find(air, place);
+        const std::span<const AirBlock::Pocket> pockets = air[next.number].Pockets();
+        const bool isNew = !next.entered;
+        for (size_t pocket = 0; pocket < pockets.size(); ++pocket)
+            next.entered |= !opening.Shared(pockets[pocket].openings[face]).IsShut() << pocket;
+        if (isNew && next.entered)
+            queue.push_back(marks[next.number]);
+    }
     Found& Find(const AirMap& air, Int3 place)
     {
         const int number = air.Number(place);
-        if (!Reached(number)) {
+        if (marks[number] >= found.size() || found[marks[number]].number != number) {
             marks[number] = static_cast<uint32_t>(found.size());
-            found.push_back({number, place, 0, {}});
+            found.push_back({number, place, 0});
         }
         return found[marks[number]];
     }

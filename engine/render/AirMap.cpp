@@ -80,10 +80,10 @@ void AirMap::MakeRoom(const Bounds& bounds)
     if (needed == size || static_cast<double>(needed.x) * needed.y * needed.z > MostBlocks)
         return;
 
-    const std::vector<AirBlock> old = std::exchange(blocks, {});
+    const std::vector<uint32_t> old = std::exchange(blocks, {});
     const std::vector<bool> wasStale = std::exchange(isStale, {});
     const Int3 oldSize = std::exchange(size, needed);
-    blocks.assign(static_cast<size_t>(size.x) * size.y * size.z, AirBlock::Open());
+    blocks.assign(static_cast<size_t>(size.x) * size.y * size.z, AllAir);
     isStale.assign(blocks.size(), false);
     stale.clear();
     size_t at = 0;
@@ -123,12 +123,8 @@ void AirMap::Refresh()
     altered.clear();
     if (stale.empty())
         return;
-    std::vector<uint8_t> changed(stale.size());
-    const auto look = [&](int i) {
-        const AirBlock now = Describe(stale[i]);
-        changed[i] = now != blocks[stale[i]];
-        blocks[stale[i]] = now;
-    };
+    std::vector<AirBlock> found(stale.size());
+    const auto look = [&](int i) { found[i] = Describe(stale[i]); };
     if (stale.size() < WorthSharing)
         for (size_t i = 0; i < stale.size(); ++i)
             look(static_cast<int>(i));
@@ -137,10 +133,29 @@ void AirMap::Refresh()
 
     for (size_t i = 0; i < stale.size(); ++i) {
         isStale[stale[i]] = false;
-        if (changed[i])
-            altered.push_back(stale[i]);
+        if (found[i] == (*this)[stale[i]])
+            continue;
+        Store(stale[i], found[i]);
+        altered.push_back(stale[i]);
     }
     stale.clear();
+}
+
+void AirMap::Store(int number, const AirBlock& block)
+{
+    uint32_t& kind = blocks[number];
+    if (kind > AllWall)
+        freeKinds.push_back(kind);
+    if (block == kinds[AllAir] || block == kinds[AllWall]) {
+        kind = block.count ? AllAir : AllWall;
+    } else if (freeKinds.empty()) {
+        kind = static_cast<uint32_t>(kinds.size());
+        kinds.push_back(block);
+    } else {
+        kind = freeKinds.back();
+        freeKinds.pop_back();
+        kinds[kind] = block;
+    }
 }
 
 AirBlock AirMap::Describe(int number) const

@@ -6,24 +6,36 @@
 
 namespace Engine {
 
-/// What sight and light must know of one block of a level: through which of its faces one gets to which others, and
-/// where on each face there is air. Faces are numbered as in `CellVertex`: +x −x +y −y +z −z.
+/// What sight and light must know of one block of a level: where on its faces there is air, and which of it hangs together.
+/// Faces are numbered as in `CellVertex`: +x −x +y −y +z −z.
 struct AirBlock {
     /// The part of a face that holds all its air, in sixteenths of the edge; the axes are the other two in their order.
     struct Opening {
         uint8_t fromU = 16, fromV = 16, toU = 0, toV = 0;
-        bool IsShut() const { return fromU >= toU; }
+        bool IsShut() const { return fromU >= toU || fromV >= toV; }
         Opening Shared(const Opening& o) const
         {
             return {std::max(fromU, o.fromU), std::max(fromV, o.fromV), std::min(toU, o.toU), std::min(toV, o.toV)};
         }
+        void Add(const Opening& o)
+        {
+            fromU = std::min(fromU, o.fromU), fromV = std::min(fromV, o.fromV);
+            toU = std::max(toU, o.toU), toV = std::max(toV, o.toV);
+        }
         bool operator==(const Opening&) const = default;
     };
+    /// Air that hangs together, by its openings in the faces: a wall that stands in a block has one on each side.
+    struct Pocket {
+        std::array<Opening, 6> openings{};
+        bool operator==(const Pocket&) const = default;
+    };
+    static constexpr int MostPockets = 4; ///< where there are more, the last holds all others
 
-    std::array<uint8_t, 6> ways{}; ///< for each face the faces that air joins it to, a bit each
-    std::array<Opening, 6> openings{};
+    int count = 0;
+    std::array<Pocket, MostPockets> pockets{};
     bool operator==(const AirBlock&) const = default;
 
+    std::span<const Pocket> Pockets() const { return std::span(pockets).first(count); }
     static AirBlock Open();
     static AirBlock Of(const ChunkMask& solid);
 };
@@ -52,7 +64,7 @@ public:
 
     Int3 Blocks() const { return size; }
     size_t Count() const { return blocks.size(); }
-    const AirBlock& operator[](int number) const { return blocks[number]; }
+    const AirBlock& operator[](int number) const { return kinds[blocks[number]]; }
     int Number(Int3 block) const { return block.x + size.x * (block.y + size.y * block.z); }
     Int3 Place(int number) const { return {number % size.x, number / size.x % size.y, number / size.x / size.y}; }
     bool Contains(Int3 block) const
@@ -84,7 +96,12 @@ private:
     void StampTurned(const Wall& wall, Vec3 corner, ChunkMask& solid) const;
 
     std::vector<Wall> walls;
-    std::vector<AirBlock> blocks;
+    // Most blocks are all air or all wall.
+    enum Kind : uint32_t { AllAir, AllWall };
+    void Store(int number, const AirBlock& block);
+    std::vector<uint32_t> blocks; ///< for each its place in `kinds`
+    std::vector<AirBlock> kinds{AirBlock::Open(), {}};
+    std::vector<uint32_t> freeKinds;
     std::vector<bool> isStale;
     std::vector<int> stale, altered;
     Vec3 origin{0};

@@ -19,6 +19,7 @@ void CellRenderer::Resize(Int3 toCells, float toCellSize, int toChunkSize)
     chunkSize = toChunkSize;
     chunks = (cells + chunkSize - 1) / chunkSize;
     faces.assign(static_cast<size_t>(chunks.x) * chunks.y * chunks.z, nullptr);
+    reaches.assign(faces.size(), {});
     shownIsStale = true;
 }
 
@@ -26,6 +27,7 @@ void CellRenderer::CopyFrom(const CellRenderer& other)
 {
     Resize(other.cells, other.cellSize, other.chunkSize);
     faces = other.faces;
+    reaches = other.reaches;
 }
 
 void CellRenderer::Recolour(const std::function<uint32_t(uint32_t)>& change)
@@ -52,6 +54,15 @@ void CellRenderer::SetChunk(Int3 chunk, std::shared_ptr<const CellChunk> to)
         to = nullptr;
     std::shared_ptr<const CellChunk>& place = faces[ChunkIndex(chunk)];
     shownIsStale |= !place != !to;
+    Reaches& reach = reaches[ChunkIndex(chunk)];
+    reach = {};
+    if (to)
+        for (const CellVertex& corner : to->vertices) {
+            const glm::u16vec3 at{corner.x, corner.y, corner.z};
+            Reach& way = reach[corner.face & 7];
+            way.min = glm::min(way.min, at);
+            way.max = glm::max(way.max, at);
+        }
     place = std::move(to);
 }
 

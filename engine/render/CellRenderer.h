@@ -38,6 +38,12 @@ private:
     struct CellBox {
         Int3 min, end;
     };
+    /// Where the faces of a chunk lie that look one way, for each of the six. None do: `max` is below `min`.
+    struct Reach {
+        glm::u16vec3 min{UINT16_MAX}, max{0};
+        bool IsEmpty() const { return min.x > max.x; }
+    };
+    using Reaches = std::array<Reach, 6>;
 
     size_t ChunkIndex(Int3 chunk) const
     {
@@ -49,6 +55,7 @@ private:
     float cellSize = 0.25f;
     int chunkSize = 16;
     std::vector<std::shared_ptr<const CellChunk>> faces;
+    std::vector<Reaches> reaches; ///< of each chunk
     std::vector<Int3> shown;
     bool shownIsStale = false;
     const SolidityGrid* solid = nullptr;

@@ -9,6 +9,7 @@
 namespace Engine {
 namespace {
 
+constexpr float Inside = 0.01f;    ///< metres; what only touches a block isn't in it
 constexpr float WallSize = 8;      ///< metres; a grid smaller than this two ways hides too little to be worth a look
 constexpr int FramesToSettle = 60; ///< that a wall must have stood still after a move
 constexpr int FewLamps = 6;        ///< that a group shares even near the eye
@@ -18,15 +19,6 @@ float Breadth(const CellRenderer& grid)
 {
     const Vec3 size = Vec3(grid.Cells()) * grid.CellSize();
     return std::max(std::min(size.x, size.y), std::min(std::max(size.x, size.y), size.z));
-}
-
-/// The directions whose faces may be turned to an eye, both in cells.
-uint8_t Facing(Vec3 eye, Vec3 from, Vec3 to)
-{
-    uint8_t faces = 0;
-    for (int axis = 0; axis < 3; ++axis)
-        faces |= (eye[axis] > from[axis] ? 1 : 0) << axis * 2 | (eye[axis] < to[axis] ? 2 : 0) << axis * 2;
-    return faces;
 }
 
 float SquaredDistance(Vec3 a, Vec3 b) { return glm::dot(a - b, a - b); }
@@ -127,9 +119,30 @@ void CellScene::FollowWalls()
         standing[grid->Number()].wall = air.Add(*grid->solid, grid->cellSize, grid->Pose().ToWorld());
 }
 
+/// The directions whose faces are turned to the eye, which is told in cells, and may be seen from there.
+uint8_t CellScene::Facing(const Sight& sight, const CellRenderer::Reaches& reaches, const Mat4& toWorld, Vec3 eye)
+{
+    uint8_t faces = 0;
+    for (int face = 0; face < 6; ++face) {
+        const CellRenderer::Reach& reach = reaches[face];
+        const int axis = face / 2;
+        if (reach.IsEmpty() || (face & 1 ? eye[axis] >= reach.max[axis] : eye[axis] <= reach.min[axis]))
+            continue;
+        const Vec3 middle = Vec3(toWorld * Vec4((Vec3(reach.min) + Vec3(reach.max)) * 0.5f, 1)),
+                   half = Vec3(reach.max - reach.min) * 0.5f;
+        const Mat3 turn(toWorld);
+        const Vec3 spread =
+            glm::max(glm::abs(turn[0]) * half.x + glm::abs(turn[1]) * half.y + glm::abs(turn[2]) * half.z - Inside, Vec3{0});
+        const float cell = glm::length(turn[axis]), at = glm::dot(middle, turn[axis]) / cell * (face & 1 ? -1.0f : 1.0f);
+        const Vec3 normal = turn[axis] * ((face & 1 ? -1 : 1) / cell);
+        if (sight.Sees(Bounds::Around(middle, spread), normal, at - half[axis] * cell, at + half[axis] * cell))
+            faces |= 1 << face;
+    }
+    return faces;
+}
+
 void CellScene::Show(const FrameDescription& frame, int number, CellPicture& picture)
 {
-    constexpr float Inside = 0.01f; // a chunk that only touches a block isn't in it
     const ViewDescription& view = frame.views[number];
     const Sight& sight = sights[number];
 
@@ -149,13 +162,16 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
             const Bounds box{centre - half, centre + half};
             if (!sight.Sees(box) || !view.Sees(box.Grown(Inside)))
                 continue;
+            const uint8_t facing = Facing(sight, grid.reaches[grid.ChunkIndex(chunk)], toWorld, eye);
+            if (!facing)
+                continue;
             const float distance = SquaredDistance(centre, view.position);
             const int doublings =
                 distance < 4 * FineDistance * FineDistance ? 1 : 2; // of the air map's blocks: so few lists of lamps meet
-            const Vec3 groupCorner = air.Corner(air.BlockAt(centre) >> doublings << doublings), corner = Vec3(chunk) * edge;
+            const Vec3 groupCorner = air.Corner(air.BlockAt(centre) >> doublings << doublings);
             const Bounds group{groupCorner, groupCorner + AirMap::BlockSize * static_cast<float>(1 << doublings)};
-            candidates.push_back({group, SquaredDistance(group.Centre(), view.position), distance, static_cast<uint32_t>(i),
-                                  chunk, Facing(eye, corner, corner + edge), box});
+            candidates.push_back(
+                {group, SquaredDistance(group.Centre(), view.position), distance, static_cast<uint32_t>(i), chunk, facing, box});
         }
     }
     std::sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) {

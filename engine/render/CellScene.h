@@ -48,6 +48,7 @@ private:
     void FollowWalls();
     CellPicture::Lamps Light(const FrameDescription& frame, const Bounds& box, int mostPoints) const;
     Look Describe(const CellRenderer& grid, CellPicture& picture);
+    static uint8_t Facing(const Sight& sight, const CellRenderer::Reaches& reaches, const Mat4& toWorld, Vec3 eye);
     void Show(const FrameDescription& frame, int view, CellPicture& picture);
 
     AirMap air;

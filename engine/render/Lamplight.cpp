@@ -132,12 +132,9 @@ void Lamplight::Flow(const AirMap& map, uint16_t number)
     Lamp& lamp = lamps[number];
     lamp.flowed = true;
     const Int3 start = map.BlockAt(lamp.position);
-    const auto isShut = [](const AirBlock::Opening& opening) { return opening.IsShut(); };
-    if (!map.Contains(start) ||
-        std::all_of(map[map.Number(start)].openings.begin(), map[map.Number(start)].openings.end(), isShut))
+    if (!map.Contains(start) || map[map.Number(start)].count == 0)
         return; // buried deep in a wall that it is meant to shine out of
-    flood.Run(map, start, {}, map.Count(), [&](Int3 place, int face, const AirBlock::Opening&, Nothing&) {
-        place[face / 2] += face & 1 ? -1 : 1;
+    flood.Run(map, start, [&](Int3 place) {
         const Vec3 corner = map.Corner(place);
         return Bounds{corner, corner + AirMap::BlockSize}.SquaredDistance(lamp.position) < lamp.range * lamp.range;
     });

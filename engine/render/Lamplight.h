@@ -44,9 +44,6 @@ private:
         uint16_t lamp;
         uint32_t next;
     };
-    struct Nothing {
-        void Add(Nothing) {}
-    };
     static constexpr uint32_t None = ~0u;
 
     void Forget(const AirMap& air);
@@ -63,7 +60,7 @@ private:
     std::vector<Entry> entries;
     uint32_t freeEntry = None;
     uint32_t layout = 0;
-    AirFlood<Nothing> flood;
+    AirFlood flood;
     mutable std::vector<uint32_t> askedIn;
     mutable uint32_t question = 0;
 };
