@@ -37,11 +37,8 @@ VoxelModel UlmecSentinel()
         sentinel.Fill(Box({x, y, z - 2}, {x + w, y + h, z - 1}), SpawnerRed);
     };
     eye(-4, 2, 8, 2, 6);
-    for (const float side : {-1.0f, 1.0f}) {
-        eye(side * 9 - 1, 1, 2, 2, 5);
-        eye(side * 6 - 1, -6, 2, 1, 5);
-    }
-    eye(-1, 9, 2, 2, 5);
+    for (const Vec2 small : {Vec2{-13, 5}, {11, 0}, {-7, -7}, {5, -7}, {-1, 9}}) // so far apart that no single hit blinds it
+        eye(small.x, small.y, 2, small.y < -5 ? 1 : 2, 5);
     sentinel.Fill(Box({-7, 5, 1}, {7, 7, 7}) | Box({-5, 7, 1}, {5, 8, 6}), MonolithSteel); // a lintel over the great eye
     sentinel.Paint(Box({-7, 5, 6}, {7, 6, 7}), RobotArmor);
 
@@ -49,10 +46,11 @@ VoxelModel UlmecSentinel()
     sentinel.Fill(BothSides(Box({13, -7, 3}, {15, -5, 10}) | Box({13, -4, 3}, {15, -3, 8})), DroneFrame);
 
     // behind: a cage about the core, and what drives it
-    sentinel.Fill(Box({-6, -7, -6}, {6, 7, -1}, 2), DroneFrame);
-    sentinel.Cut(Box({-3, -4, -9}, {3, 4, -3}) | Box({-7, -4, -5}, {7, 4, -3}));
-    sentinel.Fill(Box({-2, -2, -6}, {2, 2, -2}, 1), RobotCore);
-    sentinel.Fill(BothSides(Box({3, -7, -7}, {4, 7, -5})), CoreSteel);
+    sentinel.Fill(Box({-6, -7, -7}, {6, 7, -1}, 2), DroneFrame);
+    sentinel.Cut(Box({-3, -4, -9}, {3, 4, -5}) | Box({-7, -4, -6}, {7, 4, -5}));
+    sentinel.Fill(Box({-2, -2, -7}, {2, 2, -5}, 1), RobotCore);
+    sentinel.Fill(BothSides(Box({12, -1, -4}, {14, 2, -2})), RobotCore); // two more hearts behind its shoulders
+    sentinel.Fill(BothSides(Box({3, -7, -8}, {4, 7, -6})), CoreSteel);
     sentinel.Fill(BothSides(Box({8, -8, -7}, {12, 2, -1}, 1)), CoreSteel);
     sentinel.Cut(BothSides(Box({9, -7, -8}, {11, 1, -6})));
     sentinel.Fill(BothSides(Box({9, -7, -6}, {11, 1, -5})), ThrusterAmber);

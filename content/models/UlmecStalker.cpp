@@ -22,10 +22,14 @@ VoxelModel UlmecStalker()
     stalker.Fill(Box({-1, -1, -17}, {1, 0, -12}) | Box({-2, -1, -15}, {2, 0, -12}), Charcoal);
     stalker.Fill(BothSides(Box({1, 3, -8}, {2, 4, 4}) | Box({1, 4, -6}, {2, 5, -1})), Charcoal); // ridges along the spine
 
-    stalker.Cut(Box({-1, 1, -8}, {1, 9, 2}));
-    stalker.Fill(Box({-1, 0, -8}, {1, 2, 2}), RobotCore);
+    // Three hearts, in the tail and at the root of each scythe: what is left of it goes on hunting.
+    stalker.Cut(Box({-1, 1, -13}, {1, 9, 2}));
+    stalker.Fill(Box({-1, 0, -13}, {1, 1, 2}), SpawnerRed);
+    stalker.Fill(Box({-1, -1, -13}, {1, 1, -8}), RobotCore);
+    stalker.Fill(BothSides(Box({10, 0, 6}, {12, 1, 10})), RobotCore);
     stalker.Cut(BothSides(Box({1, 0, 4}, {6, 1, 9})));
     stalker.Fill(BothSides(Box({1, 0, 2}, {4, 1, 4}) | Box({4, 0, 3}, {6, 1, 5})), SpawnerRed);
+    stalker.Fill(Box({-1, 0, -15}, {1, 1, -13}), SpawnerRed); // an eye behind
 
     stalker.Mark("core", {0, 0, 0});
     stalker.Mark("eye", {0, 0.5f, 9});

@@ -7,8 +7,7 @@
 #include "game/caves/CaveAir.h"
 #include "game/caves/CaveFormations.h"
 #include "game/caves/TunnelBuilder.h"
-#include "game/enemies/PrototypeDrone.h"
-#include "game/enemies/VoxelDroneAI.h"
+#include "game/enemies/UlmecEnemyFactory.h"
 #include "game/fx/GodRayVolume.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
@@ -44,21 +43,19 @@ ReactorCore& PlaceReactor(SceneObject& root, const VoxelWorld& rock, CaveLayout&
     return core;
 }
 
-bool TrySpawnDrone(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, Vec3 center, Vec3 routeDir)
+/// It looks back along the route, where the pilot will come from.
+bool TrySpawnDrone(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, Vec3 center, Vec3 routeDir, UlmecTier tier)
 {
     if (!BoxClear(rock, center, 2.2f) || TooClose(L.drones, center, 4) || TooClose(L.keepClear, center, 3.5f))
         return false;
-    VoxelWorld& hull = BuildPrototypeDrone(&root, center);
-    hull.BreakApartOnDeath();
-    SceneObject& body = hull.Object();
-    const Quat facing = LookRotation({routeDir.x, 0, routeDir.z});
-    body.Pose().SetPose(center - facing * VoxelDroneAI::DefaultCenterLocal, facing);
-    body.Add<VoxelDroneAI>();
+    const auto build = tier == UlmecTier::Stalker ? UlmecEnemyFactory::BuildAmbusher : UlmecEnemyFactory::Build;
+    build(root, tier, center, LookRotation({routeDir.x, 0, routeDir.z}));
     L.drones.push_back(center);
     L.keepClear.push_back(center);
     return true;
 }
 
+/// Scouts on the way, stalkers that wait in the largest cavern, and before the reactor what can hold a vault.
 void PlaceDrones(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, CaveRandom& rng)
 {
     const size_t last = L.cavernMid.size() - 1;
@@ -74,7 +71,8 @@ void PlaceDrones(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, CaveR
             for (int attempt = 0; attempt < 8; ++attempt) {
                 const float a = rng.Value(), b = rng.Value(), c = rng.Value();
                 const Vec3 offset = Vec3{2 * a - 1, 0.8f * b - 0.3f, 2 * c - 1} * (0.45f * middle.r);
-                if (TrySpawnDrone(root, rock, L, middle.pos + offset, middle.dir))
+                if (TrySpawnDrone(root, rock, L, middle.pos + offset, middle.dir,
+                                  cavern == ambush ? UlmecTier::Stalker : UlmecTier::Scout))
                     break;
             }
     }
@@ -83,7 +81,8 @@ void PlaceDrones(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, CaveR
     for (const Vec3 side : {SideOf(vault), -SideOf(vault)})
         for (int attempt = 0; attempt < 10; ++attempt) {
             const float aside = rng.Range(0.35f, 0.6f), up = rng.Range(0.5f, 2.5f), back = rng.Range(0.0f, 0.4f * vault.r);
-            if (TrySpawnDrone(root, rock, L, vault.pos + side * (vault.r * aside) + Up * up - vault.dir * back, vault.dir)) {
+            if (TrySpawnDrone(root, rock, L, vault.pos + side * (vault.r * aside) + Up * up - vault.dir * back, vault.dir,
+                              UlmecTier::Sentinel)) {
                 ++L.guards;
                 break;
             }
