@@ -4,6 +4,7 @@
 #include "game/campaign/MissionController.h"
 #include "game/caves/TunnelBuilder.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/pilot/PlayerVitals.h"
@@ -19,7 +20,7 @@ using Gameplay::MissionController;
 
 namespace {
 
-/// Flies a cave with a gamepad as a pilot would: toward the next bend, shooting what is in the way.
+/// Flies a cave with a gamepad as a pilot would: toward the next bend, shooting what is in the way and whoever hunts it.
 class CavePilot {
 public:
     CavePilot(Play& session, Flight::ShipFlightController& craft) : play(session), ship(craft) {}
@@ -36,7 +37,10 @@ public:
             stuckBefore = next;
             if (next == last && glm::length(way[last].pos - at) < reach)
                 return true;
-            Steer(way[next].pos - at);
+            if (const auto* foe = Foe())
+                Fight(WeakSpot(*foe) - at);
+            else
+                Steer(way[next].pos - at);
             play.Frame();
         }
         return false;
@@ -55,6 +59,35 @@ public:
     size_t StuckBefore() const { return stuckBefore; }
 
 private:
+    /// Fires without ever standing still.
+    void Fight(Vec3 way)
+    {
+        PadReading pad = Aim(ship.Pose().DirectionToLocal(Normalised(way)), 0, true);
+        pad.leftStick = {std::fmod(Time::Now(), 2.2f) < 1.1f ? 1 : -1, 0};
+        Input::FeedPad(pad);
+    }
+    /// The nearest enemy in sight.
+    const Gameplay::VoxelDroneAI* Foe() const
+    {
+        const Vec3 at = ship.Pose().Position();
+        const Gameplay::VoxelDroneAI* nearest = nullptr;
+        float distance = 35;
+        for (const auto& drone : Gameplay::VoxelDroneAI::Active)
+            if (const float away = glm::distance(drone->Center(), at);
+                away < distance && !Physics::Line(at, drone->Center(), KorvaneLayers::WallMask)) {
+                distance = away;
+                nearest = drone.Get();
+            }
+        return nearest;
+    }
+    /// Any cell of its core: a shot at its middle may fly through a hole.
+    static Vec3 WeakSpot(const Gameplay::VoxelDroneAI& foe)
+    {
+        auto& hull = *foe.Object().Get<Voxels::VoxelWorld>();
+        const std::span<const uint8_t> cells = hull.VoxelData();
+        const auto core = std::ranges::find(cells, static_cast<uint8_t>(Voxels::VoxelType::RobotCore));
+        return core == cells.end() ? foe.Center() : hull.VoxelCenterWorld(hull.Coord(core - cells.begin()));
+    }
     static Vec3 LowestOfRod(const Voxels::VoxelWorld& column)
     {
         for (int y = 0; y < column.Dims.y; ++y)
