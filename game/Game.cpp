@@ -5,7 +5,12 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/audio/ProceduralAudio.h"
 #include "game/blast/Blast.h"
+#include "game/campaign/AnchorKey.h"
+#include "game/campaign/AnchorSocket.h"
+#include "game/campaign/CodeShard.h"
 #include "game/campaign/ProbeCampaign.h"
+#include "game/campaign/ShieldSpark.h"
+#include "game/campaign/WeaponPickup.h"
 #include "game/cockpit/TouchControls.h"
 #include "game/collapse/BigCollapse.h"
 #include "game/collapse/StagedCollapse.h"
@@ -19,6 +24,7 @@
 #include "game/enemies/ElectricalArcHazard.h"
 #include "game/enemies/EnemyBolt.h"
 #include "game/enemies/FusionCoreBoss.h"
+#include "game/enemies/UlmecBoss.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/DroneDeathFx.h"
@@ -70,6 +76,8 @@ void Register()
     Hooks::AtLoad(0, Gameplay::EnemyBolt::ResetStatics);
     Hooks::AtLoad(0, Gameplay::VoxelDroneAI::ResetStatics);
     Hooks::AtLoad(0, Gameplay::UlmecEnemyFactory::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::CodeShard::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::AnchorSocket::ResetStatics);
     Hooks::AtLoad(0, Focus::Reset);
     Hooks::AtLoad(0, Notices::Reset);
     Hooks::AtLoad(0, Sandbox::SandboxBootstrap::ResetStatics);
@@ -85,6 +93,14 @@ void Register()
     Gameplay::ReactorCore::Blown.Add(Gameplay::StagedCollapse::OnCoreBlown);
     Gameplay::ReactorCore::WantsGuards.Add(Gameplay::UlmecEnemyFactory::SpawnCoreSupportGuards);
     Gameplay::ReactorCore::Blown.Add([](Gameplay::ReactorCore&) { Gameplay::FusionCoreBoss::ReleaseAllFromOrbit(); });
+    Gameplay::VoxelDroneAI::Killed.Add([](Gameplay::VoxelDroneAI& drone) {
+        Gameplay::ShieldSpark::Drop(drone.Remains().core).HideFor(drone.Remains().blastIn);
+    });
+    Gameplay::UlmecBoss::LeavesReward.Add(Gameplay::WeaponPickup::GiveBossReward);
+    Gameplay::UlmecBoss::LeavesAnchorKey.Add([](int index, const std::string& label, SceneObject* parent, Vec3 place) {
+        if (parent)
+            Gameplay::AnchorKey::Spawn(*parent, index, label, place);
+    });
     Controls::PadRumble::StopOnQuit();
     App::MayRest = [] { return !Net::NetGame::Active(); }; // others fly on
     Levels::RegisterScenes();

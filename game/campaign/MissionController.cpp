@@ -1,15 +1,15 @@
 #include "game/campaign/MissionController.h"
 
-#include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
-#include "engine/render/Light.h"
-#include "game/audio/KorvaneAudio.h"
 #include "game/campaign/ExitPortal.h"
+#include "game/campaign/ProbeCampaign.h"
+#include "game/campaign/SectorGate.h"
 #include "game/campaign/SignalLost.h"
+#include "game/common/Colors.h"
 #include "game/enemies/UlmecEnemyFactory.h"
-#include "game/flight/ShipFlightController.h"
-#include "game/pilot/PlayerVitals.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/pilot/CampaignRunState.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/sectors/TrailBeacon.h"
 
@@ -18,24 +18,39 @@ namespace {
 
 Ref<MissionController> current;
 
-constexpr std::string_view AlarmMark = "escape"; // under this name the alarm holds a lamp
+constexpr std::string_view FusionCore = "CampaignFusionCore"; ///< whose mission ends the sector
 
 } // namespace
 
 MissionController* MissionController::Current() { return current.Get(); }
 
-void MissionController::Init(ReactorCore* reactorCore, ExitPortal* exitPortal, const std::vector<Ref<Light>>& lamps, int drones,
+void MissionController::Init(ReactorCore* reactorCore, ExitPortal* exitPortal, Facility::AlarmLamps lamps, int drones,
                              float escapeTime, std::string sectorName)
 {
     reactor = reactorCore;
     portal = exitPortal;
-    alarmLights = lamps;
+    alarmLights = std::move(lamps);
     DronesTotal = drones;
-    DronesDestroyed = std::clamp(UlmecEnemyFactory::PersistedKillsSkippedInBuild, 0, drones); // earlier in this run
+    DronesDestroyed = std::clamp(UlmecEnemyFactory::PersistedKillsSkippedInBuild, 0, std::max(drones, 0));
     escapeSeconds = escapeTime;
     SectorName = std::move(sectorName);
     if (reactor)
         reactor->Destroyed.Add(*this, [this](ReactorCore&) { OnReactorDestroyed(); });
+}
+
+void MissionController::SetEscapeRoute(std::vector<Vec3> route) { escapeRoute = EscapeRoute(std::move(route)); }
+
+void MissionController::SetChamberDoor(Vec3 door)
+{
+    chamberDoor = door;
+    hasDoor = true;
+}
+
+void MissionController::SealGatesForEscape()
+{
+    for (const auto& gate : SectorGate::Active)
+        if (gate)
+            gate->permanentlyDeactivated = true;
 }
 
 void MissionController::Enabled()
@@ -51,9 +66,16 @@ void MissionController::Disabled()
         current = nullptr;
     VoxelDroneAI::Killed.Remove(*this);
     UlmecEnemyFactory::Reinforced.Remove(*this);
+    if (vitals)
+        vitals->Died.Remove(*this);
     Sandbox::TrailBeacon::Reverse = false;
-    StopKlaxon();
     RestoreAmbient();
+}
+
+void MissionController::Destroyed()
+{
+    if (auto* lost = SignalLost::Current())
+        lost->Object().Destroy();
 }
 
 void MissionController::Started()
@@ -65,22 +87,19 @@ void MissionController::Started()
         vitals->Died.Add(*this, [this] { OnPlayerDied(); });
 }
 
+// ---- The way of a mission -------------------------------------------------------------------------------------------
+
 void MissionController::OnReactorDestroyed()
 {
     if (!IsActive() || CurrentPhase != Phase::Breach)
         return;
     CurrentPhase = Phase::Escape;
+    ProbeCampaign::Neutralize(SectorName);
     escapeDeadline = Time::Now() + escapeSeconds;
     if (portal)
         portal->Activate();
     Sandbox::TrailBeacon::Reverse = true;
-    Shake(1.6f);
-    ambient = Scenes::Around();
-    ambientSaved = true;
-    if (escapeSeconds > 0)
-        klaxon = KorvaneAudio::AttachLoop(&Object(), SoundId::Alarm);
-    if (klaxon)
-        klaxon->inRoom = false;
+    BeginAlarm();
     EscapeBegan();
 }
 
@@ -92,99 +111,100 @@ void MissionController::Update()
     if (escapeSeconds <= 0)
         return;
     Rumble();
-    const bool alive = vitals && !vitals->Dead();
-    if (alive && portal && portal->Contains(vitals->Pose().Position()))
-        return Finish(Phase::Complete, "");
-    if (Time::Now() < escapeDeadline)
+    if (vitals && !vitals->Dead() && portal && portal->Contains(vitals->Pose().Position()))
+        Finish(Phase::Complete, "");
+    else if (Time::Now() >= escapeDeadline)
+        LoseSignal();
+}
+
+void MissionController::SetEmergencyExit(ExitPortal& exit)
+{
+    if (CurrentPhase != Phase::Escape)
         return;
-    Finish(Phase::Failed, "SIGNAL LOST");
-    SignalLost::Begin(reactor ? reactor->Center() : Pose().Position());
-    if (alive)
-        vitals->TakeDamage(9999, vitals->Pose().Position());
+    portal = exit;
+    escapeRoute = {};
+    exit.Activate();
+    Sandbox::TrailBeacon::Reverse = false;
 }
 
-void MissionController::PulseAlarm()
+void MissionController::CompleteByStabilizing()
 {
-    const float pulse = 0.5f + 0.5f * std::sin(5.5f * Time::Now()), warmth = pulse * pulse;
-    const Color alarm{1, 0.08f + 0.37f * warmth, 0.04f + 0.04f * warmth, 1};
-    for (const auto& lamp : alarmLights)
-        if (lamp)
-            lamp->Override(AlarmMark, alarm, (0.5f + 0.9f * pulse) * std::max(lamp->intensity, 2.5f));
-    Surroundings& around = Scenes::Around();
-    const Color tint = alarm * (0.04f + 0.05f * pulse);
-    around.sky = tint + ambient.sky * 0.3f;
-    around.horizon = tint + ambient.horizon * 0.3f;
-    around.ground = tint * 0.5f + ambient.ground * 0.3f;
-}
-
-/// The cave trembles, and heaves at times: harder and more often as the time runs out.
-void MissionController::Rumble()
-{
-    const float gone = 1 - EscapeTimeLeft() / std::max(escapeSeconds, 1.0f);
-    Shake(0.12f + 0.15f * gone);
-    if (Time::Now() <= nextRumble)
+    if (CurrentPhase != Phase::Escape)
         return;
-    Shake(0.45f + 0.6f * gone);
-    nextRumble = Time::Now() + (1 - 0.5f * gone) * EffectRandom().Range(2.5f, 5.0f);
-}
-
-void MissionController::Shake(float amount)
-{
-    if (auto* craft = vitals ? vitals->Object().Get<Flight::ShipFlightController>() : nullptr)
-        craft->AddShake(amount);
+    WonByStabilizing = true;
+    Sandbox::TrailBeacon::Reverse = false;
+    Finish(Phase::Complete, "");
 }
 
 void MissionController::OnPlayerDied()
 {
-    if (CurrentPhase == Phase::Breach || CurrentPhase == Phase::Escape)
+    if (!IsOver())
         Finish(Phase::Failed, "HULL BREACHED");
+}
+
+/// The time is up: everything goes, the pilot with it.
+void MissionController::LoseSignal()
+{
+    Finish(Phase::Failed, "SIGNAL LOST"); // first, or the death below would give another reason
+    SignalLost::Begin(reactor ? reactor->Center() : vitals ? vitals->Pose().Position() : Pose().Position());
+    if (vitals && !vitals->Dead())
+        vitals->TakeDamage(9999, vitals->Pose().Position());
+    const auto* run = CampaignRunState::Instance();
+    if (hasDoor && run && run->Active && Scenes::Active() == FusionCore) {
+        WakingAtHub = true;
+        Run(WakeAtHub());
+    }
+}
+
+Routine MissionController::WakeAtHub()
+{
+    co_await RealSeconds(4.8f);
+    CampaignRunState::Ensure().LoseSignalAndReturnToHub(Scenes::Active(), chamberDoor);
+}
+
+Routine MissionController::ReturnToHubSoon()
+{
+    co_await Seconds(3);
+    ReturnToHubAfterVictory();
+}
+
+void MissionController::ReturnToHubAfterVictory()
+{
+    CampaignRunState& run = CampaignRunState::Ensure();
+    if (!run.Active)
+        return;
+    run.Notify("FUSION CORE NEUTRALIZED · RETURNING TO DROP-SHIP HUB", Colors::Safe);
+    run.CompleteCurrentSectorAndReturnToHub(vitals ? &vitals->Object() : nullptr);
 }
 
 void MissionController::Finish(Phase phase, const std::string& reason)
 {
+    const bool won = phase == Phase::Complete;
     CurrentPhase = phase;
     FailReason = reason;
     endTime = Time::Now();
-    StopKlaxon();
-    if (phase == Phase::Complete) {
-        RestoreAmbient();
-        if (vitals)
-            vitals->Spared = true;
-    }
-    for (const auto& lamp : alarmLights) {
-        if (!lamp)
-            continue;
-        if (phase == Phase::Complete)
-            lamp->Release(AlarmMark);
-        else
-            lamp->Override(AlarmMark, {0.6f, 0.08f, 0.05f, 1}, lamp->intensity);
-    }
-}
-
-void MissionController::StopKlaxon()
-{
-    if (klaxon)
-        klaxon->Stop();
-}
-
-void MissionController::RestoreAmbient()
-{
-    if (!std::exchange(ambientSaved, false))
+    EndAlarm(won);
+    if (won && vitals)
+        vitals->Spared = true;
+    if (!won || Scenes::Active() != FusionCore)
         return;
-    Surroundings& around = Scenes::Around();
-    around.sky = ambient.sky;
-    around.horizon = ambient.horizon;
-    around.ground = ambient.ground;
+    if (WonByStabilizing)
+        Run(ReturnToHubSoon());
+    else
+        ReturnToHubAfterVictory();
 }
+
+// ---- What others read -----------------------------------------------------------------------------------------------
 
 float MissionController::EscapeTimeLeft() const { return std::max(0.0f, escapeDeadline - Time::Now()); }
-
 float MissionController::RunTime() const { return (IsOver() ? endTime : Time::Now()) - startTime; }
 
 Vec3 MissionController::ObjectivePosition() const
 {
     if (CurrentPhase == Phase::Breach && reactor)
         return reactor->Center();
+    if (CurrentPhase == Phase::Escape && !escapeRoute.IsEmpty())
+        return escapeRoute.Target(vitals ? vitals->Pose().Position() : escapeRoute.Start());
     return portal ? portal->Pose().Position() : Zero;
 }
 

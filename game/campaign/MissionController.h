@@ -1,17 +1,15 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Event.h"
-#include "engine/core/Math.h"
 #include "engine/core/Scenes.h"
-#include "game/common/Korvane.h"
+#include "game/campaign/EscapeRoute.h"
+#include "game/power/AlarmLamps.h"
 
 #include <string>
-#include <vector>
 
 namespace Engine {
 class AudioSource;
-class Light;
-} // namespace Engine
+}
 
 namespace Korvane::Gameplay {
 
@@ -19,13 +17,15 @@ class ExitPortal;
 class PlayerVitals;
 class ReactorCore;
 
-/// The objective of one level: break in, destroy the reactor, leave through the portal before the time is up.
+/// The objective of one level: break in, destroy the reactor, leave through the portal before the time is up. What the
+/// escape looks and sounds like is in MissionAlarm.cpp.
 class MissionController : public Component {
 public:
     enum class Phase { Breach, Escape, Complete, Failed };
 
     Phase CurrentPhase = Phase::Breach;
     std::string FailReason, SectorName = "CAVE";
+    bool WonByStabilizing = false;
     int DronesTotal = 0, DronesDestroyed = 0;
     bool WakingAtHub = false; ///< the pilot was lost with the level and is on the way back to the hub
     Event<> EscapeBegan;
@@ -33,9 +33,15 @@ public:
     /// The enabled controller of the level, or none.
     static MissionController* Current();
 
-    /// Any of reactor and portal may be missing; an escape time of 0 means no deadline.
-    void Init(ReactorCore* reactorCore, ExitPortal* exitPortal, const std::vector<Ref<Light>>& lamps, int drones,
-              float escapeTime, std::string sectorName);
+    /// Any of reactor, portal and lamps may be missing; an escape time of 0 means no deadline.
+    void Init(ReactorCore* reactorCore, ExitPortal* exitPortal, Facility::AlarmLamps lamps, int drones, float escapeTime,
+              std::string sectorName);
+    void SetEscapeRoute(std::vector<Vec3> route);
+    void SetChamberDoor(Vec3 door); ///< where the weapons of a pilot who was lost with the level wait
+    void AddDrones(int count) { DronesTotal += count; }
+    void SetEmergencyExit(ExitPortal& exit);
+    void CompleteByStabilizing();
+    static void SealGatesForEscape();
 
     void AddDrones(int n) { DronesTotal += n; } ///< they came in later
 
@@ -50,27 +56,36 @@ public:
 protected:
     void Enabled() override;
     void Disabled() override;
+    void Destroyed() override;
     void Started() override;
     void Update() override;
 
 private:
     void OnReactorDestroyed();
     void OnPlayerDied();
+    void LoseSignal();
+    Routine WakeAtHub();
+    Routine ReturnToHubSoon();
+    void ReturnToHubAfterVictory();
+    void Finish(Phase phase, const std::string& reason);
+    // The alarm
+    void BeginAlarm();
     void PulseAlarm();
     void Rumble();
     void Shake(float amount);
-    void Finish(Phase phase, const std::string& reason);
-    void StopKlaxon();
+    void EndAlarm(bool won);
     void RestoreAmbient();
 
     Ref<ReactorCore> reactor;
     Ref<ExitPortal> portal;
     Ref<PlayerVitals> vitals;
     Ref<AudioSource> klaxon;
-    std::vector<Ref<Light>> alarmLights;
-    float startTime = 0, endTime = 0, escapeSeconds = 0, escapeDeadline = 0, nextRumble = 0;
-    bool ambientSaved = false;
+    Facility::AlarmLamps alarmLights;
+    EscapeRoute escapeRoute;
+    Vec3 chamberDoor{0};
+    bool hasDoor = false, ambientSaved = false;
     Surroundings ambient;
+    float startTime = 0, endTime = 0, escapeSeconds = 0, escapeDeadline = 0, nextRumble = 0;
 };
 
 } // namespace Korvane::Gameplay

@@ -17,5 +17,6 @@ void NetGame::HitPilot(RemotePilot*, HitKind, float, Vec3) {}
 void NetGame::Sweep(Vec3, Vec3, float, float, HitKind) {}
 void NetGame::Splash(Vec3, Vec3, float, float, HitKind, const RemotePilot*) {}
 void NetGame::ArcPilots(Vec3, Vec3) {}
+void NetGame::NotifySectorWarp(const std::string&, int, const std::string&, const std::string&, bool) {}
 
 } // namespace Korvane::Net

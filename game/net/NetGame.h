@@ -55,6 +55,9 @@ public:
     static void Sweep(Vec3 a, Vec3 b, float radius, float damage, HitKind kind);
     static void Splash(Vec3 point, Vec3 normal, float radius, float damage, HitKind kind, const RemotePilot* except);
     static void ArcPilots(Vec3 muzzle, Vec3 aim);
+    /// The pilot leaves for another level: the others come along.
+    static void NotifySectorWarp(const std::string& scene, int sector, const std::string& spawnId, const std::string& gateId,
+                                 bool oneWay);
 };
 
 } // namespace Korvane::Net

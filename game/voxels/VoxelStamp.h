@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/Math.h"
-#include "game/common/Korvane.h"
+#include "game/voxels/VoxelPalette.h"
 
 #include <cstdint>
 #include <ranges>
@@ -23,6 +23,10 @@ struct VoxelStamp {
     std::vector<uint8_t> voxels; ///< x fastest, then y, then z
     std::vector<Marker> markers; ///< a name may occur often; what a position refers to is up to who uses it
 
+    VoxelType At(Int3 cell) const
+    {
+        return static_cast<VoxelType>(voxels[cell.x + static_cast<size_t>(dims.x) * (cell.y + static_cast<size_t>(dims.y) * cell.z)]);
+    }
     /// The positions of all markers of a name, in the file's order.
     auto Markers(std::string_view name) const
     {

@@ -1,0 +1,33 @@
+#pragma once
+#include "game/campaign/CagedKey.h"
+
+#include <vector>
+
+namespace Korvane::Gameplay {
+
+/// One of the four keys that open the clamps of a fusion core. Any key fits any clamp.
+class AnchorKey : public CagedKey {
+public:
+    static constexpr int Count = 4;
+    static inline std::vector<Ref<AnchorKey>> Active; ///< the enabled ones; entries may have gone
+
+    int keyIndex = 0;
+    std::string keyLabel = "ANCHOR KEY";
+
+    /// None when the run has had this one: it is held, or sits in a clamp.
+    static AnchorKey* Spawn(SceneObject& parent, int keyIndex, const std::string& label, Vec3 position);
+
+    std::string Label() const override { return keyLabel; }
+    Color KeyColor() const override;
+
+protected:
+    void Enabled() override { Active.push_back(this); }
+    void Disabled() override { std::erase(Active, this); }
+    void Update() override;
+    void Collect() override;
+
+private:
+    Ref<SceneObject> core, outer;
+};
+
+} // namespace Korvane::Gameplay

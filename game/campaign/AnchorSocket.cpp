@@ -1,0 +1,199 @@
+#include "game/campaign/AnchorSocket.h"
+
+#include "engine/core/Time.h"
+#include "engine/render/Light.h"
+#include "engine/render/LineRenderer.h"
+#include "game/audio/KorvaneAudio.h"
+#include "game/campaign/AnchorKey.h"
+#include "game/campaign/CodeShard.h"
+#include "game/common/Colors.h"
+#include "game/fx/FxSystem.h"
+#include "game/fx/GlowPart.h"
+#include "game/pilot/CampaignRunState.h"
+#include "game/pilot/PlayerVitals.h"
+#include "game/pilot/ScanTarget.h"
+#include "game/voxels/VoxelWorld.h"
+
+namespace Korvane::Gameplay {
+
+using Voxels::VoxelWorld;
+
+AnchorSocket& AnchorSocket::Attach(SceneObject& clampTarget, int index)
+{
+    auto& socket = clampTarget.Add<AnchorSocket>();
+    socket.socketIndex = index;
+    return socket;
+}
+
+void AnchorSocket::ResetStatics()
+{
+    All.clear();
+    IsBossBlocking = {};
+}
+
+void AnchorSocket::Disabled()
+{
+    std::erase(All, this);
+    VoxelWorld::RemoveProtectedZone(ZoneId());
+}
+
+void AnchorSocket::Started()
+{
+    scan = Object().Get<ScanTarget>();
+    BuildVisuals();
+    const auto* run = CampaignRunState::Instance();
+    Unlocked = run && run->anchorSocketsLocked.contains(socketIndex);
+    if (Unlocked)
+        SetUnlockedVisuals();
+    else
+        VoxelWorld::SetProtectedZone(ZoneId(), Pose().Position(), protectRadius);
+}
+
+void AnchorSocket::BuildVisuals()
+{
+    constexpr int Points = 32;
+    constexpr float Radius = 2.4f;
+    ring = SceneObject::Create("Socket Ring", Object()).Add<LineRenderer>();
+    ring->inWorld = false;
+    ring->material = FX::KorvaneMaterials::Glow(LockedCol, 1.05f);
+    ring->width = 0.16f;
+    for (int i = 0; i <= Points; ++i) { // the first point closes it
+        const float angle = glm::two_pi<float>() * static_cast<float>(i % Points) / Points;
+        ring->points.push_back({Radius * std::cos(angle), 0, Radius * std::sin(angle)});
+    }
+    glow = SceneObject::Create("Socket Light", Object()).Add<PointLight>();
+    glow->color = LockedCol;
+    glow->intensity = 3.5f;
+    glow->range = 14;
+    arm.Build(Object(), LockedCol);
+}
+
+void AnchorSocket::SetUnlockedVisuals()
+{
+    ring->overrides.Set("_Color", Colors::Safe);
+    ring->overrides.Set("_Intensity", 1.1f);
+    glow->color = Colors::Safe;
+    glow->intensity = 4.2f;
+    arm.Light(Colors::Safe, 1.5f);
+    Label("ANCHOR CLAMP (UNLOCKED · SHOOT TO SEVER)");
+}
+
+void AnchorSocket::Label(const char* text)
+{
+    if (scan)
+        scan->label = text;
+}
+
+void AnchorSocket::Update()
+{
+    ring->Pose().SetLocalRotation(ring->Pose().LocalRotation() * AngleAxis((Unlocked ? 65 : 20) * Time::Delta(), Up));
+    if (attaching)
+        return;
+    if (Unlocked)
+        arm.Rest();
+    else
+        WaitForKey();
+}
+
+void AnchorSocket::Hint(float distance, float within, const std::string& text, Color color)
+{
+    constexpr float Seconds = 4;
+    if (distance >= within || Time::Now() < nextHintTime)
+        return;
+    nextHintTime = Time::Now() + Seconds;
+    CampaignRunState::Ensure().Notify(text, color);
+}
+
+void AnchorSocket::WaitForKey()
+{
+    constexpr float ReachesFrom = 8; // metres more than where it takes the key
+    const bool blocked = IsBossBlocking && IsBossBlocking();
+    Label(blocked ? "ANCHOR CLAMP (WARDEN BLOCKING SOCKET)" : "ANCHOR CLAMP (LOCKED · KEY REQUIRED)");
+    if (!vitals)
+        vitals = FindFirst<PlayerVitals>();
+    if (!vitals || vitals->Dead())
+        return arm.Rest();
+
+    CampaignRunState& run = CampaignRunState::Ensure();
+    const Vec3 pilot = vitals->Pose().Position();
+    const float distance = glm::distance(pilot, Pose().Position());
+    const bool hasKey = !run.anchorKeysHeld.empty();
+    if (blocked || !hasKey) {
+        arm.Rest();
+        if (blocked && hasKey)
+            Hint(distance, 16, "FUSION CORE WARDEN BLOCKING ANCHORS · DESTROY BOSS FIRST", LockedCol);
+        else if (!blocked)
+            Hint(distance, 14,
+                 fmt::format("ANCHOR KEY REQUIRED ({}/4 LOCKED) · SEARCH LOWER TUNNELS", run.anchorSocketsLocked.size()),
+                 CodeShard::Gold);
+        return;
+    }
+    const bool near = distance < attachRange + ReachesFrom;
+    arm.Ease(near ? pilot : arm.RestTarget(), near ? 0.7f : RobotArm::ClawAtRest, 6);
+    if (distance > attachRange)
+        return;
+    const int key = *run.anchorKeysHeld.begin();
+    run.anchorKeysHeld.erase(key); // should the level end before it sits, it lies where it was found
+    Run(AttachWithRobotArm(key));
+}
+
+Routine AnchorSocket::AttachWithRobotArm(int keyIndex)
+{
+    constexpr float ReachSeconds = 0.32f, HoldSeconds = 0.12f, SeatSeconds = 0.48f, RetractSeconds = 0.3f, Reach = 3.53f;
+    const auto share = [](float began, float seconds) { return Smooth(std::clamp((Time::Now() - began) / seconds, 0.0f, 1.0f)); };
+    attaching = true;
+
+    Vec3 from = arm.Target();
+    for (float began = Time::Now(); Time::Now() < began + ReachSeconds; co_await NextFrame()) {
+        const Vec3 way = (vitals ? vitals->Pose().Position() : from) - arm.Shoulder();
+        const Vec3 goal = arm.Shoulder() + way * std::min(1.0f, Reach / std::max(glm::length(way), 1e-3f));
+        const float s = share(began, ReachSeconds);
+        arm.SetPose(glm::mix(from, goal, s), glm::mix(arm.Claw(), 1.0f, s));
+    }
+
+    const Ref<SceneObject> key = FX::GlowPart{.name = "Attaching Anchor Key", .size = {0.38f, 0.75f, 0.38f}, .at = {0, 0, 0.3f}}
+                                     .AddTo(arm.Wrist(), FX::KorvaneMaterials::Glow(CodeShard::Gold, 1.45f))
+                                     .Object();
+    arm.SetPose(arm.Target(), 0.05f);
+    if (auto* effects = FX::FxSystem::Instance())
+        effects->Sparks(arm.Wrist().Pose().Position(), Up, 28, CodeShard::Gold, 2, 7, 1.2f);
+    KorvaneAudio::PlayAt(SoundId::KeycardPickup, arm.Wrist().Pose().Position());
+    co_await Seconds(HoldSeconds);
+
+    from = arm.Target();
+    for (float began = Time::Now(); Time::Now() < began + SeatSeconds; co_await NextFrame()) {
+        const float s = share(began, SeatSeconds);
+        arm.SetPose(glm::mix(from, Pose().Position(), s) + Up * (0.65f * std::sin(s * glm::pi<float>())), 0.05f);
+    }
+    arm.SetPose(Pose().Position(), 0.05f);
+    if (key)
+        key->Destroy();
+    LockIn(keyIndex);
+
+    from = arm.Target();
+    for (float began = Time::Now(); Time::Now() < began + RetractSeconds; co_await NextFrame()) {
+        const float s = share(began, RetractSeconds);
+        arm.SetPose(glm::mix(from, arm.RestTarget(), s), 0.45f - 0.3f * s);
+    }
+    attaching = false;
+}
+
+void AnchorSocket::LockIn(int keyIndex)
+{
+    Unlocked = true;
+    VoxelWorld::RemoveProtectedZone(ZoneId());
+    CampaignRunState& run = CampaignRunState::Ensure();
+    run.anchorSocketsLocked.insert(socketIndex);
+    run.anchorKeysSeated.insert(keyIndex);
+    SetUnlockedVisuals();
+    run.Notify(fmt::format("ANCHOR KEY {}/4 ATTACHED · SHOOT CLAMP TO SEVER", run.anchorSocketsLocked.size()), Colors::Safe);
+    if (vitals)
+        run.SaveCheckpointHere(&vitals->Object(), "");
+    if (auto* effects = FX::FxSystem::Instance()) {
+        effects->Flash(Pose().Position(), Colors::Safe, 45, 18, 0.7f);
+        effects->Sparks(Pose().Position(), Up, 70, CodeShard::Gold, 3, 12, 2);
+    }
+    KorvaneAudio::PlayAt(SoundId::DoorOpen, Pose().Position(), 1.1f);
+}
+
+} // namespace Korvane::Gameplay

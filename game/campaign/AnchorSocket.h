@@ -1,0 +1,57 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "game/campaign/RobotArm.h"
+
+#include <functional>
+#include <vector>
+
+namespace Engine {
+class LineRenderer;
+class PointLight;
+} // namespace Engine
+
+namespace Korvane::Gameplay {
+
+class PlayerVitals;
+class ScanTarget;
+
+/// The lock on a clamp of the fusion core. Until an arm has set an anchor key into it, no weapon cuts the clamp.
+class AnchorSocket : public Component {
+public:
+    static constexpr Color LockedCol{1, 0.22f, 0.12f, 1};
+    static inline std::vector<Ref<AnchorSocket>> All;   ///< the enabled ones; entries may have gone
+    static inline std::function<bool()> IsBossBlocking; ///< while true, no socket takes a key
+
+    int socketIndex = 0;
+    float attachRange = 8.5f, protectRadius = 4.4f;
+    bool Unlocked = false;
+
+    static AnchorSocket& Attach(SceneObject& clampTarget, int index);
+    static void ResetStatics();
+
+protected:
+    void Started() override;
+    void Enabled() override { All.push_back(this); }
+    void Disabled() override;
+    void Update() override;
+
+private:
+    int ZoneId() const { return socketIndex + 9000; }
+    void BuildVisuals();
+    void SetUnlockedVisuals();
+    void Label(const char* text);
+    void Hint(float distance, float within, const std::string& text, Color color);
+    void WaitForKey();
+    Routine AttachWithRobotArm(int keyIndex);
+    void LockIn(int keyIndex);
+
+    Ref<ScanTarget> scan;
+    Ref<PlayerVitals> vitals;
+    Ref<LineRenderer> ring;
+    Ref<PointLight> glow;
+    RobotArm arm;
+    bool attaching = false;
+    float nextHintTime = -10;
+};
+
+} // namespace Korvane::Gameplay

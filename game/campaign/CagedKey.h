@@ -1,0 +1,36 @@
+#pragma once
+#include "game/campaign/FloatingPickup.h"
+
+#include <string>
+
+namespace Korvane::Gameplay {
+
+class ScanTarget;
+
+/// A key that a containment field may hold: until its pedestals are destroyed it can be seen, but not taken.
+class CagedKey : public FloatingPickup {
+public:
+    float attractRange = 7.5f, collectRange = 2.4f;
+
+    bool IsLocked() const { return isLocked; }
+    void SetContainmentLock(bool locked, int remainingPedestals);
+    virtual std::string Label() const = 0;
+    virtual Color KeyColor() const = 0;
+
+protected:
+    /// Floats, warns who comes too near to a caged one, and is taken when it can be.
+    void FloatOrWarn(float bobSpeed);
+    /// The run has it now: tells the pilot, saves a checkpoint, and lets it burst into light.
+    void Finish(const std::string& banner, int sparks, float sparkSize);
+    virtual void Collect() = 0;
+
+    Ref<Light> glow;
+    Ref<ScanTarget> scan;
+
+private:
+    bool isLocked = false;
+    int lockedPedestalsRemaining = 0;
+    float nextLockWarnTime = 0;
+};
+
+} // namespace Korvane::Gameplay

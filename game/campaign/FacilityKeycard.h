@@ -1,0 +1,35 @@
+#pragma once
+#include "game/campaign/CagedKey.h"
+#include "game/pilot/RunRecords.h"
+
+#include <vector>
+
+namespace Korvane::Gameplay {
+
+/// Opens every door of its colour.
+class FacilityKeycard : public CagedKey {
+public:
+    static inline std::vector<Ref<FacilityKeycard>> Active; ///< the enabled ones; entries may have gone
+
+    KeycardColor color = KeycardColor::Blue;
+
+    /// None when the run has that colour. Loot lies there either way.
+    static FacilityKeycard* Spawn(SceneObject& parent, KeycardColor color, Vec3 position);
+    static std::string NameOf(KeycardColor color);  ///< "BLUE"
+    static std::string LabelOf(KeycardColor color); ///< "BLUE KEYCARD"
+    static Color ColorOf(KeycardColor color);
+
+    std::string Label() const override { return LabelOf(color); }
+    Color KeyColor() const override { return ColorOf(color); }
+
+protected:
+    void Enabled() override { Active.push_back(this); }
+    void Disabled() override { std::erase(Active, this); }
+    void Update() override;
+    void Collect() override;
+
+private:
+    Ref<SceneObject> card;
+};
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,41 @@
+#include "game/campaign/FloatingPickup.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/core/Time.h"
+#include "engine/render/Light.h"
+
+namespace Korvane::Gameplay {
+
+float FloatingPickup::PilotDistance()
+{
+    if (!vitals)
+        vitals = FindFirst<PlayerVitals>();
+    return vitals && !vitals->Dead() ? glm::distance(vitals->Pose().Position(), Pose().Position()) : INFINITY;
+}
+
+bool FloatingPickup::Float(const Pull& pull, bool free)
+{
+    age += Time::Delta();
+    const float distance = PilotDistance();
+    if (free && distance < pull.contact)
+        return true;
+    if (free && distance < pull.reach) {
+        const float speed = pull.fastest - (pull.fastest - pull.slowest) * distance / pull.reach;
+        home = MoveToward(Pose().Position(), vitals->Pose().Position(), speed * Time::Delta());
+        Pose().SetPosition(home);
+    } else {
+        Pose().SetPosition(home + Up * (pull.bobHeight * std::sin(pull.bobSpeed * age)));
+    }
+    return false;
+}
+
+Light& FloatingPickup::AddGlow(SceneObject& object, Color color, float intensity, float range)
+{
+    auto& light = object.Add<PointLight>();
+    light.color = color;
+    light.intensity = intensity;
+    light.range = range;
+    return light;
+}
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,75 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Math.h"
+#include "game/common/Korvane.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace Engine {
+class Light;
+class MeshRenderer;
+} // namespace Engine
+
+namespace Korvane::Gameplay {
+
+class PlayerVitals;
+class ScanTarget;
+
+/// A ring of light that carries who flies through it, nose first, into another level.
+class SectorGate : public Component {
+public:
+    static constexpr Color Locked{1, 0.08f, 0.05f, 1}, Open{0.18f, 0.88f, 1, 1}, DeactivatedColor{0.18f, 0.2f, 0.24f, 1};
+    static inline std::vector<Ref<SectorGate>> Active; ///< the enabled ones; entries may have gone
+
+    std::string sceneName; ///< empty: leads nowhere
+    std::string label;
+    int shardsRequired = 3; ///< without a condition of its own
+    float radius = 3.2f;
+    std::string targetSpawnId;
+    bool isReturnGate = false;             ///< back to where the pilot came from: shut until they have moved away
+    bool noReturn = false;                 ///< what lies in this level is lost
+    std::function<bool()> unlockCondition; ///< instead of the shards
+    std::string lockedLabel;               ///< instead of their number
+    std::string gateId;
+    int targetSector = 0;                   ///< 0: the same one
+    std::function<void()> onCustomTraverse; ///< instead of the level
+    bool oneWay = false;                    ///< dead for the rest of the sector once flown
+    bool permanentlyDeactivated = false;
+    float arrivalGrace = 3.5f; ///< seconds that a return gate stays shut
+
+    static SectorGate& Create(SceneObject& parent, Vec3 position, Vec3 facing, const std::string& sceneName,
+                              const std::string& label, int shardsRequired, const std::string& targetSpawnId = {},
+                              bool isReturnGate = false, std::function<bool()> unlockCondition = {},
+                              const std::string& lockedLabel = {});
+
+    bool IsDeactivated() const;
+    bool IsOpen() const;
+    bool LeavesWreckBehind() const;
+    bool Contains(Vec3 point) const;
+    /// Call it every frame: true when a craft came in from outside since the last call, nose first along the axis.
+    bool FlewIn(Vec3 position, Vec3 velocity, Vec3 nose);
+
+protected:
+    void Started() override;
+    void Enabled() override { Active.push_back(this); }
+    void Disabled() override { std::erase(Active, this); }
+    void Update() override;
+
+private:
+    void Apply(Color color, float emissive, float light);
+    void Tell(bool open);
+    void Glow(bool open);
+    void Traverse();
+
+    Ref<SceneObject> ring;
+    Ref<Light> glow;
+    Ref<ScanTarget> scan;
+    Ref<PlayerVitals> vitals;
+    std::vector<Ref<MeshRenderer>> segments;
+    bool wasOpen = false, loading = false, clearedSpawnProximity = false, wasOutside = false;
+    float spawnTime = 0;
+};
+
+} // namespace Korvane::Gameplay
