@@ -10,6 +10,7 @@
 #include "game/fx/FxSystem.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/voxels/ChunkCells.h"
 #include "game/voxels/VoxelStampLoader.h"
 #include "game/weapons/LaserWeapon.h"
 

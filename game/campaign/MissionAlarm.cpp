@@ -35,9 +35,8 @@ void MissionController::PulseAlarm()
     const Camera* eye = Camera::Main();
     const bool watched = vitals || eye;
     const Vec3 viewer = vitals ? vitals->Pose().Position() : eye ? eye->Pose().Position() : Zero;
-    const size_t count = alarmLights ? alarmLights->size() : 0;
-    for (size_t i = 0; i < count; ++i) {
-        Light* lamp = (*alarmLights)[i].Get();
+    for (size_t i = 0; i < alarmLights.Count(); ++i) {
+        Light* lamp = alarmLights[i];
         if (!lamp || !lamp->IsActive())
             continue;
         if (watched && (i + static_cast<uint64_t>(Time::Frame())) % Turns != 0 &&
@@ -77,8 +76,8 @@ void MissionController::EndAlarm(bool won)
         klaxon->Stop();
     if (won)
         RestoreAmbient();
-    for (const auto& lamp : alarmLights ? *alarmLights : std::vector<Ref<Light>>{})
-        if (lamp && won)
+    for (size_t i = 0; i < alarmLights.Count(); ++i)
+        if (Light* lamp = alarmLights[i]; lamp && won)
             lamp->Release(AlarmMark);
         else if (lamp)
             lamp->Override(AlarmMark, {0.6f, 0.08f, 0.05f, 1}, lamp->intensity);

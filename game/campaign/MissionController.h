@@ -43,7 +43,6 @@ public:
     void CompleteByStabilizing();
     static void SealGatesForEscape();
 
-    void AddDrones(int n) { DronesTotal += n; } ///< they came in later
 
     bool IsOver() const { return CurrentPhase == Phase::Complete || CurrentPhase == Phase::Failed; }
     float EscapeSeconds() const { return escapeSeconds; }

@@ -1,5 +1,6 @@
 #include "game/campaign/RobotArm.h"
 
+#include "engine/core/Time.h"
 #include "game/campaign/CodeShard.h"
 #include "game/fx/GlowPart.h"
 

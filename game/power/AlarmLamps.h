@@ -7,8 +7,19 @@
 
 namespace Korvane::Facility {
 
-/// The lamps of a level that pulse red in an escape. One list for all who add to it: rooms are furnished long after the
-/// mission began.
-using AlarmLamps = std::shared_ptr<std::vector<Ref<Light>>>;
+/// The lamps of a level that pulse red in an escape. Copies share one list: rooms are furnished, and add their lamps, long
+/// after the mission began.
+class AlarmLamps {
+public:
+    AlarmLamps(std::vector<Ref<Light>> lamps = {}) : list(std::make_shared<std::vector<Ref<Light>>>(std::move(lamps))) {}
+    AlarmLamps(std::initializer_list<Ref<Light>> lamps) : AlarmLamps(std::vector(lamps)) {}
+
+    void Add(Light& lamp) const { list->push_back(lamp); }
+    size_t Count() const { return list->size(); }
+    Light* operator[](size_t i) const { return (*list)[i].Get(); } ///< none once it is gone
+
+private:
+    std::shared_ptr<std::vector<Ref<Light>>> list;
+};
 
 } // namespace Korvane::Facility
