@@ -15,6 +15,7 @@ constexpr struct {
     VoxelModel (*build)();
 } Models[] = {
     {"player_ship", PlayerShip},
+    {"player_dropship", PlayerDropship},
     {"ulmec_t1_scout", UlmecScout},
     {"ulmec_t2_stalker", UlmecStalker},
     {"ulmec_t3_sentinel", UlmecSentinel},

@@ -6,6 +6,9 @@ namespace Korvane::Content {
 /// The pilot's breach quad-drone: 3.2 m across, four ducted fans about an armoured hull with one green eye.
 VoxelModel PlayerShip();
 
+/// The mother ship: 47 m of armour over a comb in which 54 of those drones wait. Stands on its legs.
+VoxelModel PlayerDropship();
+
 VoxelModel UlmecScout();
 VoxelModel UlmecStalker();
 VoxelModel UlmecSentinel();

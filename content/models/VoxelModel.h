@@ -24,6 +24,9 @@ public:
     /// Half a turn about the upright axis, markers too: models are built with their front at +z, enemies fly with it at -z.
     void TurnAround();
 
+    /// Its place is the middle of its floor, not that of its body.
+    void StandOnOrigin() { stamp.origin.y = 0; }
+
     const VoxelStamp& Stamp() const { return stamp; }
 
 private:

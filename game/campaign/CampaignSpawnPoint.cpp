@@ -4,6 +4,15 @@
 
 namespace Korvane::Gameplay {
 
+CampaignSpawnPoint& CampaignSpawnPoint::Create(SceneObject& parent, const std::string& id, Vec3 pos, Quat rot)
+{
+    SceneObject& object = SceneObject::Create("Spawn Point (" + id + ")", parent);
+    object.Pose().SetPose(pos, rot);
+    auto& point = object.Add<CampaignSpawnPoint>();
+    point.spawnId = id;
+    return point;
+}
+
 bool CampaignSpawnPoint::TryFind(std::string_view id, Vec3& pos, Quat& rot)
 {
     pos = Zero;

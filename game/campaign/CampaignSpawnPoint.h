@@ -13,6 +13,7 @@ class CampaignSpawnPoint : public Component {
 public:
     std::string spawnId;
 
+    static CampaignSpawnPoint& Create(SceneObject& parent, const std::string& id, Vec3 pos, Quat rot);
     /// False, a zero position and no turn when the scene has no such point.
     static bool TryFind(std::string_view id, Vec3& pos, Quat& rot);
 };

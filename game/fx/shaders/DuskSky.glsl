@@ -1,0 +1,30 @@
+//: value _KvnHazeColor 0.8 0.41 0.29 1
+//: value _KvnHazeSun 0.94 0.5 0.25 1
+//: value _KvnSunDir 0 0.1 1 0
+// The sky of a low sun: the haze of the horizon, which warms toward the sun, thins out into a night that has begun overhead.
+// Long thin clouds catch the last light from below.
+vec4 Fragment()
+{
+    vec3 way = normalize(Place - Eye.xyz), sun = _KvnSunDir.xyz;
+    float height = max(way.y, 0.0), toSun = max(dot(way, sun), 0.0);
+
+    vec3 haze = mix(_KvnHazeColor.rgb, _KvnHazeSun.rgb, toSun * toSun * toSun);
+    vec3 night = mix(_KvnHazeColor.bgr, vec3(0.25, 0.3, 0.6), 0.6) * 0.05;
+    float low = exp2(-9.0 * height);
+    vec3 sky = mix(night, haze * 0.62, low);
+
+    vec2 sheet = way.xz / (height + 0.12);
+    float bands = sin(sheet.x * 1.1 + 1.7 * sin(sheet.y * 0.45)) * sin(sheet.y * 2.3 + 0.8 * sin(sheet.x * 0.9));
+    float cloud = smoothstep(0.15, 0.95, bands) * smoothstep(0.015, 0.1, height) * exp2(-2.4 * height);
+    sky += cloud * (0.16 + 0.9 * toSun * toSun) * _KvnHazeSun.rgb * 0.5;
+
+    float glare = toSun * toSun;
+    glare *= glare;
+    glare *= glare;
+    sky += _KvnHazeSun.rgb * (0.35 * glare * glare + 22.0 * smoothstep(0.9993, 0.99965, toSun));
+
+    vec3 cell = floor(way * 190.0);
+    float star = fract(sin(dot(cell, vec3(12.9898, 78.233, 37.719))) * 43758.5453);
+    sky += step(0.9975, star) * (star - 0.9975) * 260.0 * (1.0 - low) * vec3(0.8, 0.9, 1.0) * 0.5;
+    return vec4(sky, 1.0);
+}
