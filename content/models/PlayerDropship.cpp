@@ -106,31 +106,31 @@ void BuildBridge(VoxelModel& ship)
     ship.Paint(skin & Both({5, 8, 14}, {8, 9, 17}), HullCrimson);
 }
 
-/// Four engines in cages; their throats still glow from the landing.
+/// Two engines, each as wide as a drone's hangar; their throats still glow from the landing.
 void BuildEngines(VoxelModel& ship)
 {
+    const auto eightSided = [](float radius, float from, float to) {
+        const Vec3 c = At({4.25f, 8.75f, 0});
+        const float r = radius * PerMetre, cut = r * 0.42f;
+        return BothSides(FrontView({{c.x - cut, c.y - r},
+                                    {c.x + cut, c.y - r},
+                                    {c.x + r, c.y - cut},
+                                    {c.x + r, c.y + cut},
+                                    {c.x + cut, c.y + r},
+                                    {c.x - cut, c.y + r},
+                                    {c.x - r, c.y + cut},
+                                    {c.x - r, c.y - cut}}) &
+                         Block({-99, -99, from}, {99, 99, to}));
+    };
     ship.Fill(Both({-0.5f, 5, -17.5f}, {6.5f, 11.5f, -13.5f}, 0.75f), PanelDark);
-    for (const Vec3 at : {Vec3{5, 7.25f, 0}, Vec3{4.5f, 12, 0}}) {
-        const auto ring = [&](float radius, float from, float to) {
-            const Vec3 c = At(at);
-            const float r = radius * PerMetre, cut = r * 0.42f;
-            return BothSides(FrontView({{c.x - cut, c.y - r},
-                                        {c.x + cut, c.y - r},
-                                        {c.x + r, c.y - cut},
-                                        {c.x + r, c.y + cut},
-                                        {c.x + cut, c.y + r},
-                                        {c.x - cut, c.y + r},
-                                        {c.x - r, c.y + cut},
-                                        {c.x - r, c.y - cut}}) &
-                             Block({-99, -99, from}, {99, 99, to}));
-        };
-        ship.Fill(ring(2.5f, -18.5f, -14), CoreSteel);
-        ship.Fill(ring(2.25f, -21, -18.5f), DroneFrame);
-        ship.Fill(ring(2.5f, -20.25f, -19.5f), HullWhite);
-        ship.Cut(ring(1.75f, -22, -18));
-        ship.Fill(ring(1.75f, -18.25f, -18), ThrusterAmber);
-        ship.Fill(ring(1.25f, -18.75f, -18), Charcoal);
-    }
+    ship.Fill(eightSided(3.25f, -18, -14), PanelLight);
+    ship.Fill(eightSided(3, -20.5f, -18), CoreSteel);
+    ship.Paint(eightSided(3.25f, -20.5f, -18) & Slats(2, 1, 3, 1), DroneFrame);
+    ship.Fill(eightSided(3.25f, -20.5f, -20), GirderOrange);
+    ship.Cut(eightSided(2.5f, -23, -18));
+    ship.Fill(eightSided(2.5f, -18, -17.75f), ThrusterAmber);
+    ship.Fill(eightSided(2, -18.5f, -17.75f), Charcoal);
+    ship.Fill(eightSided(0.75f, -19.5f, -17.75f), CoreSteel);
 }
 
 /// A leg that could carry a house, with its piston and its foot.

@@ -1,0 +1,83 @@
+#include "engine/core/Scenes.h"
+#include "engine/render/ShaderValues.h"
+#include "game/campaign/SectorGate.h"
+#include "game/levels/SandboxBootstrap.h"
+#include "game/monuments/Dropship.h"
+#include "game/pilot/CampaignRunState.h"
+#include "game/pilot/ScanTarget.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+
+using namespace Korvane;
+using namespace Korvane::Gameplay;
+
+namespace {
+
+class Hub : public testing::Test {
+protected:
+    void Enter()
+    {
+        Scenes::Load("CampaignHub");
+        play.Frames(4);
+    }
+    static std::set<std::string> Labels(ScanKind kind)
+    {
+        std::set<std::string> labels;
+        for (const auto& target : ScanTarget::All)
+            if (target && target->kind == kind)
+                labels.insert(target->label);
+        return labels;
+    }
+
+    Play play;
+    CampaignRunState& run = CampaignRunState::Ensure();
+};
+
+} // namespace
+
+TEST_F(Hub, ShowsWhatTheRunHasDone)
+{
+    run.StartPlanet(0);
+    run.dronesLost = 20;
+    run.highestUnlockedSector = 2;
+    run.completedSectors.insert(1);
+    Enter();
+    EXPECT_EQ(Labels(ScanKind::Vault),
+              (std::set<std::string>{"MOTHER DROPSHIP (34/54 DRONES)", "SECTOR 03 · DEEP FOUNDRY (SEALED)"}));
+    EXPECT_EQ(Labels(ScanKind::Exit), (std::set<std::string>{"SECTOR 01 · ARCHIVE FACILITY (CLEARED) (OPEN · FLY THROUGH)",
+                                                             "SECTOR 02 · CRYO LABYRINTH (OPEN · FLY THROUGH)"}));
+    ASSERT_TRUE(FindObject("Dropship Drone Racks"));
+    EXPECT_EQ(FindObject("Dropship Drone Racks")->Children().size(), 33u);
+    const SceneObject* pilot = Sandbox::SandboxBootstrap::FindPlayer();
+    ASSERT_TRUE(pilot);
+    EXPECT_LT(glm::distance(pilot->Pose().Position(), Monuments::Dropship::SlotAt(20, true).position), 0.1f);
+}
+
+TEST_F(Hub, AFreedPlanetOpensTheWayToTheNext)
+{
+    run.StartPlanet(0);
+    for (const int sector : {1, 2, 3})
+        run.completedSectors.insert(sector);
+    Enter();
+    for (const auto& gate : SectorGate::Active)
+        if (gate && gate->onCustomTraverse) {
+            EXPECT_EQ(gate->label, "BOARD DROPSHIP · LAUNCH TO PLANET 02");
+            gate->onCustomTraverse();
+        }
+    play.Frames(2);
+    EXPECT_EQ(run.currentPlanet, 2);
+    EXPECT_EQ(Labels(ScanKind::Vault).count("SECTOR 03 · PERMAFROST CORE (SEALED)"), 1u);
+}
+
+TEST_F(Hub, KeepsItsHazeWhenItIsBuiltAgain)
+{
+    Enter();
+    EXPECT_GT(ShaderGlobals().Vector("_KvnHazeParams").x, 0);
+    FindFirst<Sandbox::SandboxBootstrap>()->Rebuild();
+    play.Frames(3);
+    EXPECT_GT(ShaderGlobals().Vector("_KvnHazeParams").x, 0);
+    Scenes::Load("BlastSandbox");
+    play.Frames(2);
+    EXPECT_EQ(ShaderGlobals().Vector("_KvnHazeParams").x, 0);
+}
