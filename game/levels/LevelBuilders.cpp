@@ -37,7 +37,7 @@ void Build::SandboxFacility(SceneObject& root, int seed)
     const auto built = Facility::FacilityBuilder::BuildAll(root, seed);
     Log::Info("Facility seed {}: {}x{}x{} voxels ({:.1f}M, attempt {}), path {:.0f} m, {} rooms, {} drones ({} reactor guards), "
               "{} pillars, {} catwalks, {} lights, {} beacons, bulkhead={}, grate={}, shortcut={}",
-              seed, built.dims.x, built.dims.y, built.dims.z, Millions(built.VoxelCount), built.attempts, built.pathLength,
+              seed, built.dims.x, built.dims.y, built.dims.z, Millions(built.VoxelCount()), built.attempts, built.pathLength,
               built.rooms.size(), built.drones.size(), built.guards, built.pillars, built.catwalks, built.lights, built.beacons,
               YesNo(built.hasBulkhead), YesNo(built.hasGrate), YesNo(built.hasShortcut));
 }
@@ -61,14 +61,14 @@ void Build::Hub(SceneObject& root, int seed)
 void Build::Facility(SceneObject& root, int seed)
 {
     const auto built = Korvane::Facility::CampaignFacilityBuilder::BuildAll(root, seed);
-    Log::Info("Campaign Facility seed {}: {:.1f}M voxels, {} rooms, {} drones, {} lights", seed, Millions(built.VoxelCount),
+    Log::Info("Campaign Facility seed {}: {:.1f}M voxels, {} rooms, {} drones, {} lights", seed, Millions(built.VoxelCount()),
               built.rooms.size(), built.drones.size(), built.lights);
 }
 
 void Build::Gauntlet(SceneObject& root, int seed)
 {
     const auto built = Korvane::Facility::CampaignGauntletBuilder::BuildAll(root, seed);
-    Log::Info("Campaign Gauntlet seed {}: {:.1f}M voxels, {} drones, {} lights", seed, Millions(built.VoxelCount),
+    Log::Info("Campaign Gauntlet seed {}: {:.1f}M voxels, {} drones, {} lights", seed, Millions(built.VoxelCount()),
               built.drones.size(), built.lights);
 }
 
