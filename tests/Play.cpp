@@ -1,5 +1,6 @@
 #include "tests/Play.h"
 
+#include "engine/core/Random.h"
 #include "game/Game.h"
 
 using namespace Engine;
@@ -19,6 +20,7 @@ Play::Play(bool draw, float seconds, int width, int height, float scale) : frame
     options.height = height;
     options.scale = scale;
     App::Start(options);
+    EffectRandom().Seed(1); // a fight goes the same way, whichever tests ran before
 }
 
 Play::~Play()
