@@ -12,7 +12,9 @@
 
 namespace Korvane::Gameplay {
 
-void ReactorCore::Created()
+void ReactorCore::Created() { MakeObjective(); }
+
+void ReactorCore::MakeObjective()
 {
     if (auto* world = Object().Get<Voxels::VoxelWorld>())
         world->IsObjective = true;
@@ -75,6 +77,7 @@ void ReactorCore::Detonate(Vec3 corePos)
     if (hum)
         hum->Stop();
     if (auto* effects = FX::FxSystem::Instance()) {
+        effects->Explosion(corePos, 2.5f, blastColor);
         effects->Flash(corePos, blastColor, 80, 30, 1.2f);
         effects->Flash(corePos + Up, Weapons::WeaponPalette::Light, 40, 20, 0.6f);
         effects->Sparks(corePos, Up, 260, blastColor, 4, 22, 2);

@@ -64,6 +64,7 @@ private:
     /// What its builders do last: the lamp in it and the marker that leads the pilot to it.
     void Light(const std::string& lampName, Vec3 at, Color color, float range, float intensity);
     void Mark();
+    void MakeObjective();
 
     Ref<Engine::Light> glow;
     Ref<AudioSource> hum;

@@ -100,7 +100,11 @@ void ReactorCore::Light(const std::string& lampName, Vec3 at, Color color, float
     glow = light;
 }
 
-void ReactorCore::Mark() { scan = ScanTarget::Attach(Object(), ScanKind::Objective, label, centerLocal); }
+void ReactorCore::Mark()
+{
+    MakeObjective(); // also in a sector that sleeps
+    scan = ScanTarget::Attach(Object(), ScanKind::Objective, label, centerLocal);
+}
 
 ReactorCore& ReactorCore::Build(SceneObject& root, Vec3 floorPoint, float scale)
 {
@@ -118,6 +122,8 @@ ReactorCore& ReactorCore::Build(SceneObject& root, Vec3 floorPoint, float scale)
                               (c.z + 0.5f - size.z * 0.5f) / scale);
         });
     });
+
+    world.BreakApartOnDeath(); // else its shell would just topple
 
     auto& core = column.Add<ReactorCore>();
     core.centerLocal = {half.x, 2 * scale, half.z};
