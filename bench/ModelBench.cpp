@@ -10,6 +10,7 @@
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
+#include <ctime>
 
 // Whole frames in models of levels that are still to be built, as a player has them: game and picture side by side, the
 // scene at half resolution. KORVANE_SCALE=1 measures at all of it, KORVANE_PICTURES=FOLDER keeps a picture of each.
@@ -40,18 +41,21 @@ void Measure(benchmark::State& state, Play& play, const char* name, int settle =
 {
     play.Frames(settle);
     std::vector<double> times;
+    const std::clock_t began = std::clock();
     for (auto _ : state) {
-        const double began = Time::Real();
+        const double frame = Time::Real();
         play.Frame();
-        times.push_back(Time::Real() - began);
+        times.push_back(Time::Real() - frame);
         state.SetIterationTime(times.back());
     }
+    const double processor = 1000.0 * static_cast<double>(std::clock() - began) / CLOCKS_PER_SEC;
     if (const char* folder = std::getenv("KORVANE_PICTURES"))
         App::Screenshot(fmt::format("{}/{}.png", folder, name));
     std::sort(times.begin(), times.end());
     const auto& picture = RenderWorld::The().LastStatistics();
     state.counters["calm"] = times[times.size() / 10] * 1000; // what the machine does when nobody else uses it
     state.counters["median"] = times[times.size() / 2] * 1000;
+    state.counters["cpu"] = processor / static_cast<double>(times.size()); // of all cores; little touched by who else uses them
     state.counters["95%"] = times[times.size() * 95 / 100] * 1000;
     state.counters["worst"] = times.back() * 1000;
     state.counters["draws"] = picture.draws;

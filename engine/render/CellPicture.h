@@ -28,6 +28,7 @@ struct CellPicture {
     struct Chunk {
         std::shared_ptr<const CellChunk> faces;
         uint32_t body;
+        bool dense;     ///< many corners for few pixels
         bool plain;     ///< nothing but colour and lamps tells most of its faces apart
         uint8_t facing; ///< directions whose faces may be turned to the eye, a bit each
         Lamps lamps;

@@ -12,6 +12,7 @@ namespace {
 constexpr float Inside = 0.01f;    ///< metres; what only touches a block isn't in it
 constexpr float WallSize = 8;      ///< metres; a grid smaller than this two ways hides too little to be worth a look
 constexpr int FramesToSettle = 60; ///< that a wall must have stood still after a move
+constexpr float DensePixels = 250; ///< of the whole picture's, for each corner of a chunk: with fewer its faces are small
 constexpr int FewLamps = 6;        ///< that a group shares even near the eye
 
 /// Metres that a grid measures along its second longest edge.
@@ -188,6 +189,9 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         chunk.faces = grid.faces[grid.ChunkIndex(seen.chunk)];
         chunk.body = seen.body;
         chunk.facing = seen.facing;
+        const float width =
+            static_cast<float>(grid.chunkSize) * grid.cellSize * view.projection[1][1] * static_cast<float>(frame.size.y);
+        chunk.dense = width * width < DensePixels * static_cast<float>(chunk.faces->vertices.size()) * seen.distance;
         chunk.plain = looks[seen.body].plain &&
                       std::none_of(looks[seen.body].spots.begin(), looks[seen.body].spots.end(),
                                    [&](Vec4 spot) { return seen.box.SquaredDistance(Vec3(spot)) < spot.w * spot.w; });

@@ -9,6 +9,7 @@
 #include "game/flight/ShipFlightController.h"
 
 #include <algorithm>
+#include <ctime>
 #include <filesystem>
 #include <fmt/format.h>
 
@@ -71,18 +72,21 @@ void MeasureFrames(const CommandLine& line)
         RenderWorld::Statistics picture;
     };
     std::vector<Measured> frames;
+    const std::clock_t processor = std::clock();
     while (Time::Real() - began < line.seconds && !App::IsQuitting()) {
         keys.Play(std::fmod(static_cast<float>(Time::Real() - began), keys.Length()));
         App::Frame();
         frames.push_back({App::LastFrame(), RenderWorld::The().LastStatistics()});
     }
+    const double busy = 1000.0 * static_cast<double>(std::clock() - processor) / CLOCKS_PER_SEC;
     std::sort(frames.begin(), frames.end(), [](auto& a, auto& b) { return a.game.Total() < b.game.Total(); });
     const auto at = [&](double share) -> const Measured& {
         return frames[static_cast<size_t>(share * static_cast<double>(frames.size() - 1))];
     };
     fmt::print("{} frames in {:.1f} s at {}x{}\n", frames.size(), line.seconds, App::Width(), App::Height());
-    fmt::print("median {:.1f} ms, 95 % {:.1f}, 99 % {:.1f}, worst {:.1f}\n", at(0.5).game.Total(), at(0.95).game.Total(),
-               at(0.99).game.Total(), at(1).game.Total());
+    fmt::print("median {:.1f} ms, 95 % {:.1f}, 99 % {:.1f}, worst {:.1f}; processor time {:.0f} ms a frame\n",
+               at(0.5).game.Total(), at(0.95).game.Total(), at(0.99).game.Total(), at(1).game.Total(),
+               busy / static_cast<double>(frames.size()));
     for (const auto& [name, share] : {std::pair{"median", 0.5}, std::pair{"worst", 1.0}}) {
         const auto& [game, picture] = at(share);
         fmt::print(

@@ -12,23 +12,26 @@ namespace {
 constexpr int FramesBetweenTidying = 30;
 constexpr uint32_t FirstFlush = 8000; ///< vertices
 
-// Software OpenGL runs both sides of every branch, and reading a lamp's values costs more than using them. So there is a
-// program for each of a few numbers of lamps. Most faces are drawn by those that know neither heat nor glow nor patterns;
-// where shots fell, all that is near is hot.
+// Software OpenGL runs both sides of every branch, so there is a program for each of a few numbers of lamps. Most faces are drawn
+// by those that know neither heat nor glow nor patterns; where shots fell, all that is near is hot.
 struct Recipe {
     CellChunk::Kind kind;
     int points, spots;
+    bool dense = false; ///< many corners for few pixels, which therefore look the lamps up themselves
 };
 using enum CellChunk::Kind;
-constexpr Recipe Cookbook[] = {{Plain, 4, 0}, {Plain, 6, 0},   {Plain, 8, 0},   {Plain, 4, 1},  {Plain, 6, 1}, {Plain, 8, 1},
-                               {Plain, 4, 4}, {Plain, 6, 4},   {Plain, 8, 4},   {Hot, 4, 1},    {Hot, 6, 1},   {Hot, 8, 1},
-                               {Hot, 8, 4},   {Special, 6, 1}, {Special, 8, 1}, {Special, 8, 4}};
+constexpr Recipe Cookbook[] = {{Plain, 4, 0, true}, {Plain, 4, 1, true}, {Plain, 8, 1, true}, {Plain, 8, 4, true},
+                               {Plain, 4, 0},       {Plain, 6, 0},       {Plain, 8, 0},       {Plain, 4, 1},
+                               {Plain, 6, 1},       {Plain, 8, 1},       {Plain, 4, 4},       {Plain, 6, 4},
+                               {Plain, 8, 4},       {Hot, 4, 1},         {Hot, 6, 1},         {Hot, 8, 1},
+                               {Hot, 8, 4},         {Special, 6, 1},     {Special, 8, 1},     {Special, 8, 4}};
 constexpr const char* Defines[] = {"#define PLAIN\n", "#define PLAIN\n#define HOT\n", ""};
 
-int RecipeFor(CellChunk::Kind kind, const CellPicture::Lamps& lamps)
+int RecipeFor(CellChunk::Kind kind, bool dense, const CellPicture::Lamps& lamps)
 {
     const auto serves = [&](const Recipe& recipe) {
-        return recipe.kind == kind && recipe.points >= lamps.pointCount && recipe.spots >= lamps.spotCount;
+        return recipe.kind == kind && recipe.dense == dense && recipe.points >= lamps.pointCount &&
+               recipe.spots >= lamps.spotCount;
     };
     return static_cast<int>(std::find_if(std::begin(Cookbook), std::end(Cookbook), serves) - Cookbook);
 }
@@ -128,8 +131,10 @@ const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const Fr
     if (made.program)
         return made;
     const Recipe& recipe = Cookbook[number];
-    made.program = &device->Program(shader, fmt::format("{}#define CELLS\n{}#define POINTS {}\n#define SPOTS {}\n",
-                                                        set->second.whens, Defines[recipe.kind], recipe.points, recipe.spots));
+    const bool byCorner = device->DrawsOnProcessor() && !recipe.dense;
+    made.program = &device->Program(shader, fmt::format("{}#define CELLS\n{}{}#define POINTS {}\n#define SPOTS {}\n",
+                                                        set->second.whens, Defines[recipe.kind],
+                                                        byCorner ? "#define BY_CORNER\n" : "", recipe.points, recipe.spots));
     made.pose = made.program->Uniform("CellPose");
     made.values = made.program->Uniform("Values");
     made.points = made.program->Uniform("PointLamps");
@@ -147,7 +152,7 @@ void CellPainter::GetReady(const FrameDescription& frame, int view)
 {
     for (auto& [shader, set] : programs)
         for (int recipe = 0; recipe < Recipes; ++recipe)
-            if (!set.made[recipe].program) {
+            if (!set.made[recipe].program && (device->DrawsOnProcessor() || !Cookbook[recipe].dense)) {
                 const Program& program = Make(*shader, frame, recipe);
                 constexpr Mat4 Nowhere{0};
                 device->Use(*program.program, frame, view);
@@ -170,7 +175,7 @@ struct CellPainter::Pen {
     void Take(const CellPicture::Chunk& chunk, CellChunk::Kind kind)
     {
         const CellPicture::Body& of = picture.bodies[chunk.body];
-        const int recipe = RecipeFor(kind, chunk.lamps);
+        const int recipe = RecipeFor(kind, kind == Plain && chunk.dense && painter.device->DrawsOnProcessor(), chunk.lamps);
         const Program& next = painter.Make(*of.shader, frame, recipe);
         const bool changed = std::exchange(program, &next) != &next;
         if (changed)
@@ -187,14 +192,17 @@ struct CellPainter::Pen {
 
     void Light(const CellPicture::Lamps& by, const Recipe& recipe)
     {
+        const Vec4 eye(frame.views[view].position, 0);
         std::array<Vec4, CellPicture::MostPoints * 2> points{}; // the rest stays dark
         std::array<Vec4, CellPicture::MostSpots * 3> spots{};
         for (int i = 0; i < by.pointCount; ++i) {
-            points[i * 2] = painter.lamps[by.points[i]][0];
+            points[i * 2] = painter.lamps[by.points[i]][0] - eye;
             points[i * 2 + 1] = painter.lamps[by.points[i]][1] * by.shares[i];
         }
-        for (int i = 0; i < by.spotCount; ++i)
+        for (int i = 0; i < by.spotCount; ++i) {
             std::copy_n(painter.lamps[by.spots[i]].begin(), 3, &spots[i * 3]);
+            spots[i * 3] -= eye;
+        }
         glUniform4fv(program->points, recipe.points * 2, &points[0].x);
         glUniform3fv(program->even, 1, &by.even.x);
         if (recipe.spots)
@@ -210,7 +218,7 @@ struct CellPainter::Pen {
         for (int i = 0; i < by.spotCount; ++i)
             if (by.shadows[i] >= 0) {
                 static const Mat4 toTexture = glm::scale(glm::translate(Mat4{1}, Vec3(0.5f, 0.5f, 0)), Vec3(0.5f, 0.5f, 1));
-                toMap[i] = toTexture * picture.shadows[by.shadows[i]].toMap;
+                toMap[i] = glm::translate(toTexture * picture.shadows[by.shadows[i]].toMap, frame.views[view].position);
                 layers[i] = by.shadows[i];
                 offsets[i] = picture.shadows[by.shadows[i]].offset;
             }

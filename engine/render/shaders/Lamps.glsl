@@ -1,5 +1,5 @@
-// Light on a surface. Set the surface, add lamps, then read `Diffuse` and `Gloss`. Most of the time that software OpenGL
-// spends on a picture goes into these few lines: divisions and roots count.
+// Light on a surface. Set the surface, add lamps, then read `Diffuse` and `Gloss`. All places are seen from the eye. Most of
+// the time that software OpenGL spends on a picture goes into these few lines: divisions and roots count.
 
 vec3 SurfacePlace, SurfaceNormal, Mirrored, Diffuse, Gloss; // `Mirrored`: where the eye looks after the surface threw it back
 vec3 Lobe; // of the highlight: its width and height
@@ -8,7 +8,7 @@ void SetSurface(vec3 place, vec3 normal, float smoothness)
 {
     SurfacePlace = place;
     SurfaceNormal = normal;
-    Mirrored = reflect(normalize(place - Eye.xyz), normal);
+    Mirrored = reflect(normalize(place), normal);
     float rough = max((1.0 - smoothness) * (1.0 - smoothness), 0.05), width = rough * rough;
     Lobe = vec3(width * 0.5 - 0.5, width * 0.5 + 0.50001, width / (rough * 2.4 + 1.2));
     Diffuse = Gloss = vec3(0.0);

@@ -6,6 +6,16 @@
 // The plain lit surface.
 #include "MeshLight"
 
+#ifdef VERTEX
+
+void Vertex()
+{
+    gl_Position = ToScreen(Place);
+    BringLight(normalize(Normal));
+}
+
+#else
+
 uniform sampler2D _BaseMap, _EmissionMap;
 
 vec4 Fragment()
@@ -17,3 +27,5 @@ vec4 Fragment()
 #endif
     return vec4(Shade(color, normalize(Normal), _Metallic, _Smoothness) + glow, 1.0);
 }
+
+#endif

@@ -18,7 +18,7 @@ uniform vec4 _KvnHallHaze;               // colour and most
 #endif
 
 /// The share that is left of a surface's own light, and how much of the rest has the second colour.
-vec2 AirBetween(vec3 place)
+vec2 Thickness(vec3 place)
 {
     float left = ThroughHaze(place);
 #ifdef DUSK
@@ -37,4 +37,9 @@ vec2 AirBetween(vec3 place)
 #endif
 }
 
-vec3 ThroughAir(vec3 light, vec2 air) { return mix(mix(Far.rgb, Tinted.rgb, air.y), light, air.x); }
+/// The air's own light, and the share that is left of the surface's.
+vec4 AirBetween(vec3 place)
+{
+    vec2 air = Thickness(place);
+    return vec4(mix(Far.rgb, Tinted.rgb, air.y) * (1.0 - air.x), air.x);
+}

@@ -17,7 +17,7 @@
 uniform vec4 _KvnWhite[8], _KvnWhiteLevel[8]; // centre and radius; brightness
 uniform int _KvnWhiteCount;
 
-Pass vec2 Air;
+Pass vec4 Air; // its own light; the share that is left of the surface's
 #if defined(CELLS) && !defined(PLAIN)
 #define WIRED                // part of the level: its lamps may fail or go on alert, and blasts leave it white-hot
 flat Pass vec2 Power;        // what is left of a lamp's glow; how far its place is on alert
@@ -83,7 +83,7 @@ vec4 Fragment()
                  Molten(cell, _EmissionColor.rgb + Hot * (_Heat * _Heat * (1.0 - _HeatWhite))) + WhiteHot * (white * white);
 #endif
     Wear(cell, grain);
-    return vec4(ThroughAir(Shade(cell.color, cell.normal, cell.metallic, cell.smoothness) + cell.light, Air), 1.0);
+    return vec4((Shade(cell.color, cell.normal, cell.metallic, cell.smoothness) + cell.light) * Air.w + Air.rgb, 1.0);
 }
 
 #endif

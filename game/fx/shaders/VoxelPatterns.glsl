@@ -34,7 +34,7 @@ void Wear(inout Cell s, uint grain)
     s.smoothness = clamp(s.smoothness + jitter * 0.12 * (dice.z - 0.5) - stain * 0.5, 0.0, 1.0);
     const float EdgesSeenWithin = 9.0; // metres
     vec3 fromMiddle = s.within * 2.0 - 1.0, edge = clamp(abs(fromMiddle) * 10.0 - 9.0, 0.0, 1.0);
-    edge *= sign(fromMiddle) * clamp(1.0 - distance(Place, Eye.xyz) / EdgesSeenWithin, 0.0, 1.0);
+    edge *= sign(fromMiddle) * clamp(1.0 - length(FromEye) / EdgesSeenWithin, 0.0, 1.0);
     s.color *= 1.0 - 0.3 * dot(edge, edge);
     s.normal = normalize(s.normal + (dice.yzw - 0.5) * (jitter * (0.04 + 0.08 * s.metallic)) + edge * 0.4);
 }
@@ -64,7 +64,7 @@ void Crystal(inout Cell s)
     vec4 prism = Dice(Hash(ivec3(s.place.x, 0, s.place.z)));
     vec2 fromMiddle = abs(s.within.xz * 2.0 - 1.0);
     float edge = smoothstep(0.72, 0.96, max(fromMiddle.x, fromMiddle.y));
-    edge = mix(0.2, edge, clamp(1.5 - distance(Place, Eye.xyz) / EdgesSeenWithin, 0.0, 1.0));
+    edge = mix(0.2, edge, clamp(1.5 - length(FromEye) / EdgesSeenWithin, 0.0, 1.0));
     float body = 0.1 + 0.3 * prism.x * prism.x + 0.05 * clamp((float(s.place.y) + s.within.y) * 0.5, 0.0, 5.0);
     s.light *= body + 1.1 * edge;
     s.normal = normalize(s.normal + (prism.yzw - 0.5) * vec3(0.7, 0.3, 0.7));
