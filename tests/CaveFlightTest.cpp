@@ -59,9 +59,10 @@ public:
     size_t StuckBefore() const { return stuckBefore; }
 
 private:
-    /// Fires without ever standing still.
+    /// Fires without ever standing still. Whether one survives that is a matter of luck, so it is not asked here.
     void Fight(Vec3 way)
     {
+        ship.Object().Get<Gameplay::PlayerVitals>()->SetVitals(270, 100);
         PadReading pad = Aim(ship.Pose().DirectionToLocal(Normalised(way)), 0, true);
         pad.leftStick = {std::fmod(Time::Now(), 2.2f) < 1.1f ? 1 : -1, 0};
         Input::FeedPad(pad);

@@ -2,33 +2,15 @@
 
 #include "engine/physics/LooseBody.h"
 #include "engine/physics/Queries.h"
-#include "engine/render/Light.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/enemies/UlmecEnemyFactory.h"
 
 using namespace Engine;
 using namespace Korvane;
+using namespace Korvane::Gameplay;
 using namespace Korvane::Voxels;
 
 namespace {
-
-constexpr float Cell = 0.125f;
-
-/// Plates over a frame, with core, eye and engine; hollow, as drones are.
-VoxelType Hull(Int3 cell, float radius)
-{
-    const Vec3 from = Vec3(cell) + 0.5f - radius;
-    const float out = glm::length(from * Vec3{1, 1.35f, 1}) / radius;
-    if (out < 0.22f)
-        return VoxelType::RobotCore;
-    if (out < 0.5f && std::min(std::abs(from.x), std::abs(from.y)) < 1.1f)
-        return VoxelType::ReinforcedMetal;
-    if (out > 0.62f && out < 0.8f)
-        return from.z < -radius * 0.6f ? VoxelType::SpawnerRed : VoxelType::ReinforcedMetal;
-    if (out >= 0.8f && out < 1 && (cell.x / 3 + cell.y / 4 + cell.z / 5) % 4)
-        return VoxelType::RobotArmor;
-    const bool wing = std::abs(from.y) < 2 && std::abs(from.x) > radius * 0.5f && out < 1.3f && cell.x % 4 < 2;
-    return !wing ? VoxelType::Air : from.z > 0 ? VoxelType::Thruster : VoxelType::RobotArmor;
-}
 
 template <class Look>
 VoxelWorld& Make(SceneObject& object, int cells, float cellSize, Connectivity connectivity, bool isLoose, Look&& look)
@@ -44,28 +26,6 @@ VoxelWorld& Make(SceneObject& object, int cells, float cellSize, Connectivity co
     return world;
 }
 
-void AddDrone(SceneObject& root, Vec3 centre, Quat turn, float radius)
-{
-    const int cells = std::max(6, Round(2 * radius / Cell));
-    SceneObject& object = SceneObject::Create("Drone", root);
-    object.SetLayer(KorvaneLayers::Enemy);
-    object.Pose().SetPose(centre - turn * Vec3(radius), turn);
-    VoxelWorld& world = Make(object, cells, Cell, Connectivity::Core, false,
-                             [&](Int3 cell) { return Hull(cell, static_cast<float>(cells) * 0.5f); });
-    world.EmissionScale = 2.6f;
-    world.ShaderJitter = 0.6f;
-    world.Weathering = 0.2f;
-    world.MarkAllDirty();
-    world.RebuildDirtyNow();
-    object.Add<LooseBody>().SetKinematic(true);
-    SceneObject& lamp = SceneObject::Create("Light", object);
-    lamp.Pose().SetLocalPosition({radius, radius, -0.25f});
-    auto& light = lamp.Add<PointLight>();
-    light.color = {0.76f, 0.16f, 1, 1};
-    light.intensity = 1.35f;
-    light.range = 4;
-}
-
 } // namespace
 
 void Swarm::AddDrones(SceneObject& root, const TestHall::View& view, int count)
@@ -73,7 +33,11 @@ void Swarm::AddDrones(SceneObject& root, const TestHall::View& view, int count)
     Random dice(5);
     const Vec3 way = Normalised(view.target - view.eye), aside = Normalised(glm::cross(Up, way)), up = glm::cross(way, aside);
     for (int i = 0; i < count; ++i) {
-        const float radius = i % 20 == 0 ? 2.85f : i % 5 == 0 ? 1.85f : i % 2 ? 0.9f : 1.5f;
+        const UlmecTier tier = i % 20 == 0  ? UlmecTier::Archon
+                               : i % 5 == 0 ? UlmecTier::Sentinel
+                               : i % 2      ? UlmecTier::Scout
+                                            : UlmecTier::Stalker;
+        const float radius = UlmecEnemyFactory::Radius(tier);
         Vec3 at;
         for (int tries = 0; tries < 200; ++tries) {
             const float far = dice.Range(8.0f, 60.0f);
@@ -82,7 +46,8 @@ void Swarm::AddDrones(SceneObject& root, const TestHall::View& view, int count)
                 !Physics::Line(view.eye, at, KorvaneLayers::WallMask))
                 break;
         }
-        AddDrone(root, at, LookRotation(at - view.eye), radius);
+        auto* hull = UlmecEnemyFactory::Build(root, tier, at, LookRotation(at - view.eye));
+        hull->Object().Get<VoxelDroneAI>()->puppet = true; // it is seen, not fought
     }
 }
 

@@ -55,7 +55,7 @@ bool TrySpawnDrone(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, Vec
     return true;
 }
 
-/// Scouts on the way, stalkers that wait in the largest cavern, and before the reactor what can hold a vault.
+/// Scouts on the way, a stalker that waits in the largest cavern, and before the reactor what can hold a vault.
 void PlaceDrones(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, CaveRandom& rng)
 {
     const size_t last = L.cavernMid.size() - 1;
@@ -72,7 +72,7 @@ void PlaceDrones(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, CaveR
                 const float a = rng.Value(), b = rng.Value(), c = rng.Value();
                 const Vec3 offset = Vec3{2 * a - 1, 0.8f * b - 0.3f, 2 * c - 1} * (0.45f * middle.r);
                 if (TrySpawnDrone(root, rock, L, middle.pos + offset, middle.dir,
-                                  cavern == ambush ? UlmecTier::Stalker : UlmecTier::Scout))
+                                  cavern == ambush && drone == 0 ? UlmecTier::Stalker : UlmecTier::Scout))
                     break;
             }
     }
