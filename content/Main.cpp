@@ -1,15 +1,20 @@
 #include "content/models/ModelMaker.h"
 #include "content/pictures/PuffMaker.h"
 #include "content/sounds/SoundBankMaker.h"
+#include "content/stills/WelcomeStills.h"
 #include "engine/core/Log.h"
 #include "engine/jobs/Jobs.h"
 
+#include <string_view>
+
 /// Makes the game's own data: korvane-content FOLDER
+/// Takes the menu's pictures anew: korvane-content FOLDER stills
 int main(int count, char** arguments)
 {
     using namespace Korvane::Content;
-    if (count != 2) {
-        Engine::Log::Error("Usage: korvane-content FOLDER");
+    const bool stills = count == 3 && std::string_view(arguments[2]) == "stills";
+    if (count != 2 && !stills) {
+        Engine::Log::Error("Usage: korvane-content FOLDER [stills]");
         return 2;
     }
     const std::filesystem::path folder = arguments[1];
@@ -20,7 +25,10 @@ int main(int count, char** arguments)
     };
     try {
         std::filesystem::create_directories(folder);
-        Engine::Jobs::For(static_cast<int>(std::size(makers)), 1, [&](int i) { makers[i](folder); });
+        if (stills)
+            TakeWelcomeStills(folder);
+        else
+            Engine::Jobs::For(static_cast<int>(std::size(makers)), 1, [&](int i) { makers[i](folder); });
     } catch (const std::exception& fault) {
         Engine::Log::Error("Content: {}", fault.what());
         return 1;

@@ -12,6 +12,7 @@
 #include "game/campaign/ShieldSpark.h"
 #include "game/campaign/WeaponPickup.h"
 #include "game/cockpit/TouchControls.h"
+#include "game/cockpit/WelcomeScreen.h"
 #include "game/collapse/BigCollapse.h"
 #include "game/collapse/StagedCollapse.h"
 #include "game/common/CollapseBudget.h"
@@ -79,6 +80,7 @@ void Register()
     Hooks::AtLoad(0, Gameplay::CodeShard::ResetStatics);
     Hooks::AtLoad(0, Gameplay::AnchorSocket::ResetStatics);
     Hooks::AtLoad(0, Focus::Reset);
+    Hooks::AtLoad(0, Gameplay::WelcomeScreen::ResetStatics);
     Hooks::AtLoad(0, Notices::Reset);
     Hooks::AtLoad(0, Sandbox::SandboxBootstrap::ResetStatics);
     Hooks::AtLoad(0, Sandbox::SectorAlarmManager::ResetStatics);

@@ -171,6 +171,12 @@ void SetTint(Color tint) { GuiPass::CurrentPen().tint = tint; }
 Color Tint() { return GuiPass::CurrentPen().tint; }
 float Width() { return static_cast<float>(App::Width()) / Scale(); }
 float Height() { return static_cast<float>(App::Height()) / Scale(); }
-float Scale() { return std::max(1.0f, std::min(App::Height() / 720.0f, App::Width() / 640.0f)); }
+void SetScale(float pixelsAPoint) { GuiPass::CurrentPen().scale = pixelsAPoint; }
+
+float Scale()
+{
+    const float asked = GuiPass::CurrentPen().scale;
+    return asked > 0 ? asked : std::max(1.0f, std::min(App::Height() / 720.0f, App::Width() / 640.0f));
+}
 
 } // namespace Engine::Gui

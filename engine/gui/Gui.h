@@ -37,6 +37,8 @@ void SetDepth(int depth);
 /// Multiplies every colour that this component draws from here on.
 void SetTint(Color tint);
 Color Tint();
+/// For what fits itself to the window: a point is so many pixels for this component from here on.
+void SetScale(float pixelsAPoint);
 float Width();
 float Height();
 float Scale(); ///< pixels a point, by which to divide what mouse, fingers and cameras tell in pixels

@@ -59,6 +59,7 @@ void AddFromAtlas(const Corners& corners) { Add(corners, nullptr); }
 void End()
 {
     drawn.Clear();
+    NextDrawer();
     std::ranges::stable_sort(batches, std::ranges::greater(), &Batch::depth);
     const std::shared_ptr<Texture> atlas = Glyphs::Atlas();
     const Vec2 atlasTexel{1.0f / GlyphAtlas::Width, 1.0f / Glyphs::AtlasHeight()};

@@ -18,6 +18,7 @@ GuiDrawList& Drawn();
 struct Pen {
     int depth = 0;
     Color tint{1};
+    float scale = 0; ///< pixels a point; 0: as the window asks
 };
 Pen& CurrentPen();
 

@@ -75,7 +75,7 @@ void MissionController::Disabled()
 void MissionController::Destroyed()
 {
     if (auto* lost = SignalLost::Current())
-        lost->Object().Destroy();
+        lost->Remove();
 }
 
 void MissionController::Started()

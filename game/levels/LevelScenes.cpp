@@ -4,6 +4,7 @@
 #include "engine/core/Scenes.h"
 #include "engine/gui/Gui.h"
 #include "game/cockpit/SandboxHud.h"
+#include "game/cockpit/WelcomeScreen.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/levels/Craft.h"
@@ -35,6 +36,8 @@ void Place(const Level& level)
     auto& bootstrap = SceneObject::Create("Level").Add<Sandbox::SandboxBootstrap>();
     bootstrap.layout = level.layout;
     bootstrap.seed = WantedSeed.value_or(bootstrap.seed);
+    if (level.isCampaign && !FliesFreely()) // here, so that it opens in the very frame in which the level is built
+        bootstrap.Object().Add<Gameplay::WelcomeScreen>().showOnStart = level.layout == Layout::CampaignHub;
 }
 
 /// Shown while a level is built.

@@ -7,7 +7,7 @@ namespace Korvane::Levels {
 void RegisterScenes();
 
 /// The scene a fresh start opens.
-inline constexpr const char* FirstScene = "BlastSandbox";
+inline constexpr const char* FirstScene = "CampaignHub";
 /// For those who build the game: levels are entered with this seed in place of their own.
 inline std::optional<int> WantedSeed;
 

@@ -8,7 +8,6 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/WeaponPickup.h"
-#include "game/cockpit/WelcomeScreen.h"
 #include "game/common/LevelInfo.h"
 #include "game/debugtools/FlyCamera.h"
 #include "game/enemies/JuggernautDirector.h"
@@ -44,8 +43,6 @@ void SandboxBootstrap::Started()
 {
     LevelInfo::Current() = {.isCampaign = IsCampaign()};
     EnterLevel();
-    if (IsCampaign())
-        Object().Add<WelcomeScreen>().showOnStart = layout == Layout::CampaignHub;
     KorvaneAudio::SetAmbience(Kind().ambience);
 }
 

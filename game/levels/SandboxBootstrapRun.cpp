@@ -33,7 +33,7 @@ using Phase = MissionController::Phase;
 
 namespace {
 
-constexpr float OverlaySeconds = 1, SignalLostSeconds = 3.2f; // before the end may be dismissed with the pad
+constexpr float OverlaySeconds = 1; // before the end may be dismissed with the pad
 
 int NewLevelSeed() { return EffectRandom().Range(1, 2147483647); }
 int NextOfThree(int number) { return number % 3 + 1; }
@@ -46,7 +46,7 @@ void SandboxBootstrap::ResetStatics() { cpuRoomWanted = false; }
 
 bool SandboxBootstrap::PadAgainAllowed(float overlayAge, bool signalLost, float lostAge)
 {
-    return overlayAge >= OverlaySeconds && (!signalLost || lostAge >= SignalLostSeconds);
+    return overlayAge >= OverlaySeconds && (!signalLost || lostAge >= SignalLost::HintAt);
 }
 
 void SandboxBootstrap::Update()
