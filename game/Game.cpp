@@ -38,6 +38,8 @@
 #include "game/pilot/CampaignRunState.h"
 #include "game/power/FacilityEmergency.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/sectors/DeadLampSparks.h"
+#include "game/sectors/PropFillLightCuller.h"
 #include "game/sectors/SectorAlarmManager.h"
 #include "game/sectors/TrailBeacon.h"
 #include "game/voxels/FragmentKillZone.h"
@@ -72,6 +74,8 @@ void Register()
     Hooks::AtLoad(0, KorvaneAudio::ResetStatics);
     Hooks::AtLoad(0, Gameplay::ProceduralAudio::ResetStatics);
     Hooks::AtLoad(0, Facility::FacilityEmergency::ResetStatics);
+    Hooks::AtLoad(0, Facility::DeadLampSparks::ResetStatics);
+    Hooks::AtLoad(0, Facility::PropFillLightCuller::ResetStatics);
     Hooks::AtLoad(0, Gameplay::CampaignRunState::ResetStatics);
     Hooks::AtLoad(0, Gameplay::ProbeCampaign::ResetStatics);
     Hooks::AtLoad(0, Gameplay::EnemyBolt::ResetStatics);

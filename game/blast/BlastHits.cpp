@@ -9,7 +9,7 @@
 #include "game/blast/WeaponPalette.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/fx/FxSystem.h"
-#include "game/power/PowerFluctuations.h"
+#include "game/power/PowerShock.h"
 
 namespace Korvane::Weapons {
 
@@ -121,7 +121,7 @@ int Concussion(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
     Blast::SpawnDebris(carved, point, normal, Blast::Budget(p.debris, tier), 6, 16);
     if (tier < 2)
         Blast::Impulse(point, p.impulseRadius, p.impulse);
-    Facility::PowerFluctuations::Shock(point, p.kind == MissileType::Mega ? 1 : 0.55f);
+    Facility::PowerShock(point, p.kind == MissileType::Mega ? 1 : 0.55f);
 
     BlowDust(point, normal, MissileDust);
     if (FxSystem* fx = FxSystem::Instance()) {

@@ -5,6 +5,7 @@
 #include "engine/render/Camera.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/MissionController.h"
+#include "game/common/LevelInfo.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/pilot/PlayerVitals.h"
 
@@ -17,6 +18,7 @@ constexpr std::string_view AlarmMark = "escape"; ///< under this name the alarm 
 
 void MissionController::BeginAlarm()
 {
+    LevelInfo::Current().isEscaping = true;
     Shake(1.6f);
     ambient = Scenes::Around();
     ambientSaved = true;
@@ -72,6 +74,7 @@ void MissionController::Shake(float amount)
 
 void MissionController::EndAlarm(bool won)
 {
+    LevelInfo::Current().isEscaping = false;
     if (klaxon)
         klaxon->Stop();
     if (won)

@@ -7,6 +7,7 @@
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/SignalLost.h"
 #include "game/common/Colors.h"
+#include "game/common/LevelInfo.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/pilot/CampaignRunState.h"
@@ -68,7 +69,7 @@ void MissionController::Disabled()
     UlmecEnemyFactory::Reinforced.Remove(*this);
     if (vitals)
         vitals->Died.Remove(*this);
-    Sandbox::TrailBeacon::Reverse = false;
+    Sandbox::TrailBeacon::Reverse = LevelInfo::Current().isEscaping = false;
     RestoreAmbient();
 }
 

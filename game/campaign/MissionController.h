@@ -43,7 +43,6 @@ public:
     void CompleteByStabilizing();
     static void SealGatesForEscape();
 
-
     bool IsOver() const { return CurrentPhase == Phase::Complete || CurrentPhase == Phase::Failed; }
     float EscapeSeconds() const { return escapeSeconds; }
     float EscapeTimeLeft() const;

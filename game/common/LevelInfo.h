@@ -6,6 +6,7 @@ namespace Korvane {
 /// What any room may ask about the level that is being played. Its name is `Scenes::Active()`.
 struct LevelInfo {
     bool isCampaign = false;
+    bool isEscaping = false; ///< its core is gone: the alarm rules the lamps
 
     static LevelInfo& Current()
     {

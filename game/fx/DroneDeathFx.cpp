@@ -8,7 +8,7 @@
 #include "engine/render/MeshRenderer.h"
 #include "game/common/Eye.h"
 #include "game/fx/Debris.h"
-#include "game/power/PowerFluctuations.h"
+#include "game/power/PowerShock.h"
 #include "game/voxels/FragmentGlowFade.h"
 
 namespace Korvane::FX {
@@ -144,7 +144,7 @@ void DroneDeathFx::Release()
                 push(*piece.body);
     if (onBlast)
         onBlast();
-    Facility::PowerFluctuations::Shock(centre, size / 1.8f);
+    Facility::PowerShock(centre, size / 1.8f);
 }
 
 } // namespace Korvane::FX

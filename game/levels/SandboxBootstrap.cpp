@@ -21,7 +21,7 @@
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/power/FacilityEmergency.h"
-#include "game/power/PowerFluctuations.h"
+#include "game/sectors/PowerFluctuations.h"
 #include "game/sectors/SectorManager.h"
 #include "game/voxels/LevelScars.h"
 #include "game/voxels/VoxelLightVolume.h"

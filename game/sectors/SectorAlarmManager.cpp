@@ -7,7 +7,7 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/common/Notices.h"
 #include "game/pilot/PlayerVitals.h"
-#include "game/power/FacilityLight.h"
+#include "game/sectors/FacilityLight.h"
 #include "game/sectors/ISectorGuard.h"
 #include "game/voxels/VoxelWorld.h"
 

@@ -1,0 +1,47 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "game/doors/DoorLeaf.h"
+#include "game/pilot/RunRecords.h"
+
+#include <array>
+#include <vector>
+
+namespace Korvane::Gameplay {
+
+class PlayerVitals;
+class ScanTarget;
+
+/// Opens for who holds the keycard of its colour, and stays open.
+class KeycardDoor : public Component {
+public:
+    static inline std::vector<Ref<KeycardDoor>> Active; ///< the enabled ones; entries may have gone
+
+    std::string doorId; ///< by which the run remembers it
+    KeycardColor requiredColor = KeycardColor::Blue;
+    float openRadius = 9;
+
+    /// `axis`: the way through, 0 for x. Without a shell the parent's terrain is taken.
+    static KeycardDoor& Create(SceneObject& parent, const std::string& doorId, KeycardColor color, Vec3 center, int axis,
+                               float width, float height, Voxels::VoxelWorld* shell);
+    bool IsUnlocked() const { return unlocked; }
+
+protected:
+    void Enabled() override { Active.push_back(this); }
+    void Disabled() override { std::erase(Active, this); }
+    void Update() override;
+
+private:
+    Routine SlideOpen();
+    void SetOpenImmediate();
+    void Place(float share);
+
+    std::array<Facility::SciFiDoorMesh::Leaf, 2> leaves; ///< left, right
+    float leafWidth = 0;
+    Ref<PointLight> glow;
+    Ref<ScanTarget> scan;
+    Ref<PlayerVitals> vitals;
+    bool unlocked = false, opening = false;
+    float nextHintTime = -10;
+};
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,62 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Math.h"
+#include "game/voxels/VoxelPalette.h"
+
+#include <vector>
+
+namespace Engine {
+class Light;
+}
+namespace Korvane::Voxels {
+class VoxelWorld;
+}
+
+namespace Korvane::Facility {
+
+/// Ties a lamp to the glowing cells that seem to give its light: it dims as they are shot away, and dies with sparks when too
+/// many are gone. On failing power it pulses, stutters and flickers. Stands on the object of its light.
+class FacilityLight : public Component {
+public:
+    static constexpr Vec3 DefaultHalfExtents{1.6f, 0.75f, 1.6f};
+    static inline std::vector<Ref<FacilityLight>> All; ///< the enabled ones; entries may have gone
+
+    static FacilityLight* BindToWorld(Light* lamp, Voxels::VoxelWorld* world, Vec3 worldAnchor, float radius);
+    /// Call it in the frame in which the component is made: its cells are looked for when it starts.
+    void Bind(Voxels::VoxelWorld& shell, Vec3 worldAnchor, Vec3 searchHalfExtents = DefaultHalfExtents);
+    static bool IsEmissiveFixture(Voxels::VoxelType type);
+
+    Vec3 Anchor() const { return anchor; } ///< its fixture; zero where it has none
+    /// Flickers from that time on, after a blast or when the supply dips.
+    void Glitch(float from, uint32_t seed, bool blast, bool surge);
+    bool Glitching() const { return glitchAt >= 0; }
+    void Pulse() { pulses = true; }
+    /// Its power is gone, now or in a moment: it sputters and stays dark.
+    void ShortOut(float delaySeconds);
+
+protected:
+    void Started() override;
+    void Enabled() override { All.push_back(this); }
+    void Disabled() override { std::erase(All, this); }
+    void Update() override;
+
+private:
+    void FindCells();
+    void CheckDamage();
+    void Flicker(float levelTime, float now);
+    void Die(Vec3 sparkWay, int sparks);
+    void Sputter();
+
+    Ref<Voxels::VoxelWorld> world;
+    Ref<Light> lamp;
+    Vec3 anchor{0}, halfExtents = DefaultHalfExtents;
+    std::vector<Int3> cells;
+    int killAt = 0; ///< so many lost cells are its end
+    bool faulty = false, pulses = false, dying = false;
+    float surge = 1, nextCheck = 0, deathTime = 0, blackoutAt = INFINITY;
+    float glitchAt = -1;
+    uint32_t glitchSeed = 0;
+    bool glitchBlast = false, glitchSurge = false;
+};
+
+} // namespace Korvane::Facility

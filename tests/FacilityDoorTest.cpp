@@ -1,0 +1,105 @@
+#include "engine/core/Scenes.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/render/Light.h"
+#include "game/campaign/KeycardDoor.h"
+#include "game/doors/MultiSlidingDoor.h"
+#include "game/flight/ShipFlightController.h"
+#include "game/levels/Craft.h"
+#include "game/pilot/CampaignRunState.h"
+#include "game/sectors/FacilityLight.h"
+#include "game/voxels/VoxelWorld.h"
+#include "tests/Play.h"
+#include "tests/VoxelScene.h"
+
+#include <gtest/gtest.h>
+
+using namespace Korvane;
+using Voxels::VoxelType;
+
+namespace {
+
+class FacilityDoor : public testing::Test {
+protected:
+    FacilityDoor()
+    {
+        Scenes::Register("Hall", [] {});
+        Scenes::Load("Hall");
+        play.Frame();
+        run.Active = true;
+        craft = Levels::PlaceCraft({0, 0, -60}, NoTurn, true);
+        level = SceneObject::Create("Level");
+        play.Frame();
+    }
+    /// Whether the craft could fly through the doorway at the origin.
+    bool Open() const
+    {
+        for (const auto& blocker : level->AllInChildren<BoxCollider>(true))
+            if (blocker->IsEnabled())
+                return false;
+        return true;
+    }
+    void FlyTo(Vec3 place) { craft->Get<Flight::ShipFlightController>()->ResetPose(place, NoTurn); }
+
+    Play play;
+    Gameplay::CampaignRunState& run = Gameplay::CampaignRunState::Ensure();
+    Ref<SceneObject> craft, level;
+};
+
+} // namespace
+
+TEST_F(FacilityDoor, SlidesOpenAheadOfThePilotAndShutsBehind)
+{
+    Facility::MultiSlidingDoor::Create(*level, Zero, 2, 10, 8, nullptr, nullptr, "", nullptr, false);
+    play.Seconds(1);
+    EXPECT_FALSE(Open());
+    FlyTo({0, 0, -15});
+    play.Seconds(1);
+    EXPECT_TRUE(Open());
+    FlyTo({0, 0, 20});
+    play.Seconds(1);
+    EXPECT_TRUE(Open()) << "not yet far enough";
+    FlyTo({0, 0, 40});
+    play.Seconds(1);
+    EXPECT_FALSE(Open());
+}
+
+TEST_F(FacilityDoor, WantsTheKeycardOfItsColourAndRemembersIt)
+{
+    using Gameplay::KeycardColor, Gameplay::KeycardDoor;
+    auto& door = KeycardDoor::Create(*level, "vault", KeycardColor::Red, Zero, 2, 10, 8, nullptr);
+    run.keycards.insert(KeycardColor::Blue);
+    FlyTo({0, 0, -6});
+    play.Seconds(1);
+    EXPECT_FALSE(Open());
+    run.keycards.insert(KeycardColor::Red);
+    play.Seconds(1);
+    EXPECT_TRUE(Open());
+    EXPECT_TRUE(door.IsUnlocked());
+
+    door.Object().Destroy();
+    run.keycards.clear();
+    play.Frame();
+    EXPECT_TRUE(KeycardDoor::Create(*level, "vault", KeycardColor::Red, Zero, 2, 10, 8, nullptr).IsUnlocked());
+}
+
+TEST(FacilityLight, DimsWithItsCellsAndDiesWithThem)
+{
+    Play play;
+    auto& shell = SolidBox(Int3{24});
+    const auto put = [&](int x, VoxelType type) { shell.VoxelData()[shell.Index({x, 12, 12})] = static_cast<uint8_t>(type); };
+    for (int x = 8; x < 16; ++x)
+        put(x, VoxelType::LightPanel);
+    auto& lamp = SceneObject::Create("Lamp").Add<PointLight>();
+    const Vec3 anchor = shell.Pose().PointToWorld(Vec3{12.5f} * 0.25f);
+    auto* fixture = Facility::FacilityLight::BindToWorld(&lamp, &shell, anchor, 1.6f);
+    ASSERT_TRUE(fixture);
+    play.Seconds(0.5f);
+    const float whole = lamp.ShownIntensity();
+    put(8, VoxelType::Air);
+    play.Seconds(0.5f);
+    EXPECT_LT(lamp.ShownIntensity(), whole);
+    EXPECT_GT(lamp.ShownIntensity(), 0.3f * whole);
+    put(9, VoxelType::Air);
+    play.Seconds(3);
+    EXPECT_EQ(lamp.IsEnabled() ? lamp.ShownIntensity() : 0, 0);
+}
