@@ -1,5 +1,8 @@
+#include "engine/physics/CellCollider.h"
 #include "game/voxels/BitMesher.h"
 #include "game/voxels/PlainMesher.h"
+#include "game/voxels/VoxelWorld.h"
+#include "tests/Play.h"
 
 #include <gtest/gtest.h>
 
@@ -119,10 +122,12 @@ TEST(VoxelMesher, BitsYieldWhatThePlainRuleYields)
                 piece.job.roomMin = {3, 0, 17}, piece.job.roomMax = {21, 33, 40}, piece.job.roomShade = 0.5f,
                 piece.job.roomGlow = 2;
 
+            const HiddenAir hidden(piece.Job().voxels);
             for (int z = 0; z < dims.z; z += 16)
                 for (int y = 0; y < dims.y; y += 16)
                     for (int x = 0; x < dims.x; x += 16) {
                         piece.job.chunkMin = {x, y, z};
+                        piece.job.hidden = outsideSolid ? nullptr : &hidden;
                         PlainMesher plain(piece.Job());
                         BitMesher bits(piece.Job());
                         SCOPED_TRACE(fmt::format("{} at {} {} {}", c.name, x, y, z));
@@ -224,4 +229,28 @@ TEST(VoxelMesher, TellsTheShaderWhatEachCellLooksLike)
         EXPECT_EQ(corners[0].face & 63, direction);
         EXPECT_EQ(corners[2].face & 63, direction | (56 & ~(8 << direction / 2)));
     }
+}
+
+TEST(VoxelMesher, BodiesHaveNoFacesInsideUntilTheyAreOpened)
+{
+    Play play;
+    auto& body = SceneObject::Create("Body").Add<VoxelWorld>();
+    body.Init({30, 20, 20}, Connectivity::None, false, false, 0.125f);
+    body.GreedyMeshing = true;
+    for (int z = 2; z < 18; ++z)
+        for (int y = 2; y < 18; ++y)
+            for (int x = 2; x < 28; ++x)
+                if (x < 4 || y < 4 || z < 4 || x > 25 || y > 15 || z > 15)
+                    body.SetRaw(x, y, z, VoxelType::RobotArmor);
+    body.MarkAllDirty();
+    body.RebuildDirtyNow();
+    const int closed = body.TriangleCount();
+    body.CarveSphere(Vec3{2, 10, 10} * 0.125f, 0.3f); // into the first chunks; the others get their faces, too
+    body.RebuildDirtyNow();
+    const int opened = body.TriangleCount();
+    body.MarkAllDirty();
+    body.RebuildDirtyNow();
+    EXPECT_EQ(body.TriangleCount(), opened);
+    EXPECT_GT(opened, closed * 3 / 2);
+    EXPECT_FALSE(body.Solid()->Grid().IsSolid({10, 10, 10})) << "hidden air is air to all that flies";
 }

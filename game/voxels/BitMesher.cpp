@@ -54,10 +54,15 @@ void BitMesher::Gather()
                     row = outside;
                 }
             }
-            const uint32_t first = *before != 0, last = *behind != 0;
+            uint32_t solid = (*before != 0) | (BitRows::Equal(row, Nothing) ^ 0xFFFFu) << 1 | (*behind != 0) << (Padded - 1);
+            if (job.hidden) {
+                const uint64_t hidden = job.hidden->Row(at.y, at.z);
+                solid |= (job.chunkMin.x > 0 ? hidden >> (job.chunkMin.x - 1) : hidden << 1) & 0x3FFFF;
+            }
+            const uint32_t first = solid & 1, last = solid >> (Padded - 1);
             firsts |= first << j;
             lasts |= last << j;
-            alongX[k][j] = first | (BitRows::Equal(row, Nothing) ^ 0xFFFFu) << 1 | last << (Padded - 1);
+            alongX[k][j] = solid;
             if (k > 0 && j > 0 && k <= Size && j <= Size)
                 std::memcpy(cells[k - 1][j - 1], row, Size);
         }
@@ -126,7 +131,7 @@ ChunkMask BitMesher::Solid() const
     ChunkMask mask{};
     for (int z = 0; z < extent.z; ++z)
         for (int y = 0; y < extent.y; ++y)
-            mask[y | z << 4] = static_cast<uint16_t>(alongX[z + 1][y + 1] >> 1 & ((1 << extent.x) - 1));
+            mask[y | z << 4] = static_cast<uint16_t>(~BitRows::Equal(cells[z][y], Nothing) & ((1 << extent.x) - 1));
     return mask;
 }
 

@@ -26,7 +26,7 @@ ChunkMask PlainMesher::Solid() const
     for (int z = job.chunkMin.z; z < end.z; ++z)
         for (int y = job.chunkMin.y; y < end.y; ++y)
             for (int x = job.chunkMin.x; x < end.x; ++x)
-                if (IsSolid({x, y, z}))
+                if (At({x, y, z}) != 0)
                     mask[(y & 15) | (z & 15) << 4] |= 1 << (x & 15);
     return mask;
 }

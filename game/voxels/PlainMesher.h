@@ -18,7 +18,7 @@ private:
         const Int3 c = cell - nearMin;
         return near[c.x + (c.y + static_cast<size_t>(nearSize.y) * c.z) * nearSize.x];
     }
-    bool IsSolid(Int3 cell) const { return At(cell) != 0; }
+    bool IsSolid(Int3 cell) const { return At(cell) != 0 || (job.hidden && job.hidden->Holds(cell)); }
     uint8_t HeatAt(Int3 cell) const { return cold ? 0 : job.heat(cell); }
     void MeshSlice(FaceWriter& to, int direction, int layer);
     void Merge(FaceWriter& to, CellChunk::Kind kind, int direction, int layer);

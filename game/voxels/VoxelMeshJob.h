@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/physics/SolidityGrid.h"
+#include "game/voxels/HiddenAir.h"
 #include "game/voxels/VoxelColors.h"
 #include "game/voxels/VoxelStore.h"
 
@@ -15,6 +16,7 @@ struct VoxelMeshJob {
     Int3 dims{0}; ///< of the world
     Int3 chunkMin{0};
     int chunkSize = 16;
+    const HiddenAir* hidden = nullptr; ///< air that needs no faces, if that is known
     bool outsideSolid = false;
     bool ambientOcclusion = false; ///< dark corners
     bool greedy = false;           ///< else each cell has a tint of its own, and soot burns its edges

@@ -76,6 +76,7 @@ void VoxelWorld::Release()
     solidZones.clear();
     sealedCells = {};
     search.reset();
+    hiddenAir.reset();
     voxels.Dispose();
     heat.Dispose();
     boundsValid = false;

@@ -25,6 +25,7 @@ class MovingBody;
 namespace Korvane::Voxels {
 
 class ChunkCells;
+class HiddenAir;
 struct VoxelMeshJob;
 
 /// One destructible piece: terrain, wall, prop, enemy, wreck or craft. Its cells live in the object's local space, the
@@ -251,6 +252,7 @@ private:
     struct Meshing;
     static void Flush(std::span<const Ref<VoxelWorld>> worlds);
     bool NothingToMesh(const Chunk& chunk, bool& full) const;
+    void FindHiddenAir();
     VoxelMeshJob CreateMeshJob() const;
     void EnsurePicture();
     void Renewed();
@@ -326,6 +328,7 @@ private:
     int spanLow = 0, spanHigh = 0, spanStub = 0, spanSnap = 0;
 
     std::unique_ptr<VoxelConnectivity> search;
+    std::shared_ptr<const HiddenAir> hiddenAir; ///< of a small body, as its faces know it
     bool connectivityPending = false;
     int builtSolid = 0;
 

@@ -74,6 +74,7 @@ void VoxelWorld::Flush(std::span<const Ref<VoxelWorld>> worlds)
         if (!waits(world))
             continue;
         world->EnsurePicture();
+        world->FindHiddenAir();
         VoxelMeshJob job = world->CreateMeshJob();
         for (Chunk& chunk : world->chunks) {
             if (!chunk.dirty)
@@ -135,6 +136,22 @@ bool VoxelWorld::NothingToMesh(const Chunk& chunk, bool& full) const
     });
 }
 
+/// Only of bodies too small to be in: what is found to lie open from now on gets its faces.
+void VoxelWorld::FindHiddenAir()
+{
+    constexpr float Small = 8; // metres
+    const int longest = std::max({Dims.x, Dims.y, Dims.z});
+    const auto isReshaped = [](const Chunk& chunk) { return chunk.colliderDirty; };
+    if (outsideSolid || longest > HiddenAir::MostCells || static_cast<float>(longest) * voxelSize > Small ||
+        std::ranges::none_of(chunks, isReshaped))
+        return;
+    auto now = std::make_shared<const HiddenAir>(voxels.AsReader());
+    if (hiddenAir)
+        for (Chunk& chunk : chunks)
+            chunk.dirty |= !now->IsSameIn(*hiddenAir, chunk.min - 1, chunk.min + ChunkSize + 1);
+    hiddenAir = std::move(now);
+}
+
 VoxelMeshJob VoxelWorld::CreateMeshJob() const
 {
     return {
@@ -143,6 +160,7 @@ VoxelMeshJob VoxelWorld::CreateMeshJob() const
         .palette = BackupPower ? BackupPalette() : Palette(),
         .dims = Dims,
         .chunkSize = ChunkSize,
+        .hidden = hiddenAir.get(),
         .outsideSolid = outsideSolid,
         .ambientOcclusion = AmbientOcclusion,
         .greedy = GreedyMeshing,
