@@ -8,6 +8,7 @@
 #include "engine/render/Light.h"
 #include "game/blast/Blast.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/enemies/StandingSolids.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/fx/BeamVisual.h"
 #include "game/fx/FxSystem.h"
@@ -179,9 +180,9 @@ Hit EnemyBolt::FindImpact(Vec3 step) const
     const Hit hit = Physics::Ray(from, step, length, filter);
     if (hit || ferocity < ThickFrom)
         return hit;
-    filter.mask = KorvaneLayers::StructureMask;
-    filter.accepts = [](const Collider& collider) { return !collider.Body() || collider.Body()->IsKinematic(); };
-    return Physics::SphereCast(from, Thickness, step, length, filter);
+    QueryFilter solids = StandingSolids(KorvaneLayers::StructureMask, owner.Get());
+    solids.backFaces = true;
+    return Physics::SphereCast(from, Thickness, step, length, solids);
 }
 
 // ---- Impact ---------------------------------------------------------------------------------------------------------

@@ -1,6 +1,6 @@
 #include "engine/core/SceneObject.h"
-#include "engine/physics/MovingBody.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/enemies/StandingSolids.h"
 #include "game/enemies/VoxelDroneAI.h"
 
 // What drones see and hear.
@@ -13,13 +13,8 @@ constexpr float MuffledShare = 0.52f; // how far a noise carries round corners
 
 QueryFilter VoxelDroneAI::Walls(bool backFaces) const
 {
-    QueryFilter walls = KorvaneLayers::WallMask;
+    QueryFilter walls = StandingSolids(KorvaneLayers::WallMask, &Object());
     walls.backFaces = backFaces;
-    walls.ignore = &Object();
-    walls.accepts = [](const Collider& collider) { // what flies about or drifts is no wall
-        const MovingBody* owner = collider.Body();
-        return !owner || owner->IsKinematic();
-    };
     return walls;
 }
 
