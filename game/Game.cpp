@@ -28,6 +28,9 @@
 #include "game/enemies/UlmecBoss.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/VoxelDroneAI.h"
+#include "game/finale/FusionCollapse.h"
+#include "game/finale/FusionCoreSever.h"
+#include "game/finale/VolatileCore.h"
 #include "game/fx/DroneDeathFx.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/fx/VoxelDebrisPool.h"
@@ -66,6 +69,9 @@ void Register()
     Hooks::AtLoad(0, Gameplay::LevelScars::ResetStatics);
     Hooks::AtLoad(0, Gameplay::StagedCollapse::ResetStatics);
     Hooks::AtLoad(0, Gameplay::BigCollapse::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::FusionCoreSever::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::FusionCollapse::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::VolatileCore::ResetStatics);
     Hooks::AtLoad(0, FX::KorvaneMaterials::ResetStatics);
     Hooks::AtLoad(0, FX::WhiteHot::ResetStatics);
     Hooks::AtLoad(0, FX::DroneDeathFx::ResetStatics);

@@ -8,13 +8,12 @@
 
 namespace Korvane::Gameplay {
 
-void RubbleQueue::Work()
+int RubbleQueue::Work(int built, int most)
 {
     const auto milliseconds = [] { return Time::Real() * 1000; };
     std::vector<Release> made;
-    int built = 0;
-    for (const double began = milliseconds();
-         !waiting.empty() && CollapseBudget::CanBuildMore(built) && milliseconds() - began < CollapseBudget::FrameBudgetMs;) {
+    for (const double began = milliseconds(); !waiting.empty() && built < most && CollapseBudget::CanBuildMore(built) &&
+                                              milliseconds() - began < CollapseBudget::FrameBudgetMs;) {
         const double before = milliseconds();
         const Build build = std::move(waiting.front());
         waiting.pop_front();
@@ -26,12 +25,13 @@ void RubbleQueue::Work()
         CollapseBudget::RecordBuild(milliseconds() - before);
     }
     if (made.empty())
-        return;
+        return built;
     const double before = milliseconds();
     Voxels::VoxelWorld::FlushAllDirtyNow();
     for (const Release& release : made)
         release();
     CollapseBudget::RecordBuild(milliseconds() - before, 0);
+    return built;
 }
 
 } // namespace Korvane::Gameplay

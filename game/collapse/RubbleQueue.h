@@ -1,4 +1,5 @@
 #pragma once
+#include <climits>
 #include <deque>
 #include <functional>
 
@@ -14,7 +15,8 @@ public:
 
     void Add(Build build) { waiting.push_back(std::move(build)); }
     bool IsEmpty() const { return waiting.empty(); }
-    void Work(); ///< once a frame
+    /// Once a frame. Who has more than one queue hands on how many pieces the others built; answers with the sum.
+    int Work(int built = 0, int most = INT_MAX);
 
 private:
     std::deque<Build> waiting;

@@ -7,27 +7,25 @@ namespace {
 
 using Section = SectionPlan::Section;
 
-constexpr float FootShare = 0.28f, StoreyHeight = 5; ///< of the lowest section; about that of the others, in metres
-constexpr int CellsAPiece = 650;
-
-/// Up to 0.9 m up or down, the same all along a column of cells.
+/// How far the seams rise, the same all along a column of cells.
 class Seams {
 public:
-    Seams(const SectionPlan::Structure& structure)
-        : width(structure.dims.x), centre(structure.centre), offsets(structure.dims.x * structure.dims.z, NAN)
+    Seams(const SectionPlan::Structure& structure, const std::function<float(float)>& rise)
+        : width(structure.dims.x), centre(structure.centre), wave(rise), offsets(structure.dims.x * structure.dims.z, NAN)
     {
     }
     float At(Int3 cell, Vec3 place)
     {
         float& offset = offsets[cell.x + width * cell.z];
         if (std::isnan(offset))
-            offset = Noise::Perlin(std::atan2(place.z - centre.z, place.x - centre.x) * 2.2f + 9, 0.5f) * 1.8f - 0.9f;
+            offset = wave(std::atan2(place.z - centre.z, place.x - centre.x));
         return offset;
     }
 
 private:
     int width;
     Vec3 centre;
+    const std::function<float(float)>& wave;
     std::vector<float> offsets;
 };
 
@@ -45,6 +43,26 @@ void ChooseSparks(Section& section, bool foot, float fromY, const std::vector<Ve
 
 SectionPlan SectionPlan::Make(const Structure& structure, uint64_t seed)
 {
+    constexpr float FootShare = 0.28f, StoreyHeight = 5; // of the lowest section; about that of the others, in metres
+    return Cut(structure, seed, [](float height) {
+        const float foot = FootShare * height;
+        const int count = std::clamp(Round(height / StoreyHeight), 4, 6);
+        const float storey = std::max((height - foot) / static_cast<float>(count - 1), 1e-3f);
+        return Rule{
+            .count = count,
+            .section = [=](float above) { return above <= foot ? 0 : std::min(count - 1, Floor((above - foot) / storey) + 1); },
+            .wave = [](float angle) { return Noise::Perlin(angle * 2.2f + 9, 0.5f) * 1.8f - 0.9f; },
+            .cellsAPiece = 650,
+            .fewest = 3,
+            .most = 9,
+            .jagged = 3,
+            .cubes = 60,
+        };
+    });
+}
+
+SectionPlan SectionPlan::Cut(const Structure& structure, uint64_t seed, const std::function<Rule(float height)>& ruleFor)
+{
     const Wreckage::Cells all = Wreckage::Solid(structure.cells, structure.dims);
     SectionPlan plan;
     if (all.empty())
@@ -57,17 +75,16 @@ SectionPlan SectionPlan::Make(const Structure& structure, uint64_t seed)
         plan.maxY = std::max(plan.maxY, places.back().y);
     }
 
-    const float height = plan.maxY - plan.minY, foot = FootShare * height;
-    const int count = std::clamp(Round(height / StoreyHeight), 4, 6);
-    const float storey = std::max((height - foot) / static_cast<float>(count - 1), 1e-3f);
+    const Rule rule = ruleFor(plan.maxY - plan.minY);
+    const int count = rule.count;
     std::vector<Section> bands(count);
     std::vector<std::vector<Vec3>> placesOf(count);
     std::vector<int8_t> bandOf(structure.cells.size(), -1);
     const auto index = [&](Int3 c) { return c.x + static_cast<size_t>(structure.dims.x) * (c.y + structure.dims.y * c.z); };
-    Seams seams(structure);
+    Seams seams(structure, rule.wave);
     for (size_t i = 0; i < all.size(); ++i) {
         const float above = places[i].y - plan.minY + seams.At(all[i], places[i]);
-        const int band = above <= foot ? 0 : std::min(count - 1, Floor((above - foot) / storey) + 1);
+        const int band = rule.section(above);
         bandOf[index(all[i])] = static_cast<int8_t>(band);
         bands[band].cells.push_back(all[i]);
         placesOf[band].push_back(places[i]);
@@ -89,8 +106,9 @@ SectionPlan SectionPlan::Make(const Structure& structure, uint64_t seed)
         const auto isIn = [&](Int3 c) { return c.y >= 0 && c.y < structure.dims.y && bandOf[index(c)] == band; };
         ChooseSparks(section, plan.sections.empty(), plan.maxY - 2, placesOf[band], isIn, random);
         section.edge = std::move(edges[band]);
-        const int pieces = std::clamp(static_cast<int>(section.cells.size()) / CellsAPiece, 3, 9);
-        section.pieces = Wreckage::Split(section.cells, pieces, 3, 60, random, [&](Int3 c) { section.loose.push_back(c); });
+        const int pieces = std::clamp(static_cast<int>(section.cells.size()) / rule.cellsAPiece, rule.fewest, rule.most);
+        section.pieces =
+            Wreckage::Split(section.cells, pieces, rule.jagged, rule.cubes, random, [&](Int3 c) { section.loose.push_back(c); });
         plan.sections.push_back(std::move(section));
     }
     return plan;

@@ -2,12 +2,13 @@
 #include "game/collapse/Wreckage.h"
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 namespace Korvane::Gameplay {
 
-/// How a structure will come down: cut along wavy seams into four to six sections, lowest first, each with the pieces it
-/// will break into. Worked out on another thread, from a copy of the structure's cells.
+/// How a structure will come down: cut along wavy seams into sections, lowest first, each with the pieces it will break
+/// into. Worked out on another thread, from a copy of the structure's cells.
 struct SectionPlan {
     struct Section {
         Wreckage::Cells cells;
@@ -30,7 +31,20 @@ struct SectionPlan {
         Mat4 toWorld;
         Vec3 centre; ///< of the collapse
     };
+    /// Into four to six sections, of which the lowest is the foot.
     static SectionPlan Make(const Structure& structure, uint64_t seed);
+
+    /// How a kind of structure comes apart.
+    struct Rule {
+        int count;                         ///< of sections
+        std::function<int(float)> section; ///< which one lies so many metres up, from 0
+        std::function<float(float)> wave;  ///< metres by which the seams rise at an angle about the centre, in radians
+        int cellsAPiece, fewest, most;     ///< pieces into which a section breaks
+        float jagged;                      ///< see `Wreckage::Split`
+        int cubes;
+    };
+    /// Asks for the rule once it knows how high the structure is.
+    static SectionPlan Cut(const Structure& structure, uint64_t seed, const std::function<Rule(float height)>& ruleFor);
 };
 
 } // namespace Korvane::Gameplay

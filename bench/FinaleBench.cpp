@@ -1,0 +1,77 @@
+#include "engine/core/Scenes.h"
+#include "engine/core/Time.h"
+#include "engine/render/Camera.h"
+#include "game/finale/FusionCollapse.h"
+#include "game/fx/FxSystem.h"
+#include "game/fx/VoxelDebrisPool.h"
+#include "game/voxels/VoxelLightVolume.h"
+#include "tests/FinaleHall.h"
+#include "tests/Play.h"
+
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+
+using namespace Korvane;
+using Gameplay::FusionCollapse;
+
+namespace {
+
+/// What a pilot sees of it, and when: seconds after the last clamp is cut.
+struct Shot {
+    const char* name;
+    float at;
+    Vec3 from, to;
+};
+constexpr Vec3 Near{-22, 18, -27};
+constexpr Shot Shots[] = {
+    {"1-hangs", 1.4f, {-24, 30, -24}, {0, 54, 0}}, {"2-falls", 2.7f, {-24, 22, -24}, {0, 30, 4}},
+    {"3-strikes", 4.1f, Near, {4, 20, 10}},        {"4-bursts", 6.8f, {-24, 24, -27}, {4, 14, 10}},
+    {"5-escape", 13.5f, Near, {4, 14, 10}},        {"6-locks", 16, {-12, 12, -8}, {0, 9.5f, 0}},
+};
+
+/// The whole end of a fusion spire: what it takes of the main thread alone, or as a pilot has it, drawn at half resolution.
+/// KORVANE_PICTURES=FOLDER keeps pictures.
+void SpireComesDown(benchmark::State& state)
+{
+    const bool draw = state.range(0) != 0;
+    const char* folder = draw ? std::getenv("KORVANE_PICTURES") : nullptr;
+    std::vector<double> times;
+    for (auto _ : state) {
+        Play play(draw, 1.0f / 60, 1280, 720, folder ? 1 : 0.5f);
+        Surroundings& around = Scenes::Around();
+        around.sky = {0.050f, 0.056f, 0.072f, 1};
+        around.horizon = {0.036f, 0.040f, 0.052f, 1};
+        around.ground = {0.022f, 0.022f, 0.026f, 1};
+        around.fogColor = {0.014f, 0.017f, 0.024f, 1};
+        around.fogDensity = 0.005f;
+        SceneObject::Create("Effects").Add<FX::FxSystem>();
+        SceneObject::Create("Debris Pool").Add<FX::VoxelDebrisPool>();
+        FinaleHall hall;
+        auto& camera = SceneObject::Create("Eye").Add<Camera>();
+        camera.main = camera.bloom = true;
+        const auto look = [&](const Shot& shot) { camera.Pose().SetPose(shot.from, LookRotation(shot.to - shot.from)); };
+        look(Shots[0]);
+        play.Frames(60);
+        hall.CutAll();
+        float time = 0;
+        for (const Shot& shot : Shots) {
+            look(shot);
+            for (; time < shot.at; time += 1.0f / 60) {
+                const double began = Time::Real();
+                play.Frame();
+                times.push_back((Time::Real() - began) * 1000);
+            }
+            if (folder)
+                App::Screenshot(fmt::format("{}/{}.png", folder, shot.name));
+        }
+    }
+    std::ranges::sort(times);
+    state.counters["median"] = times[times.size() / 2];
+    state.counters["95%"] = times[times.size() * 95 / 100];
+    state.counters["worst"] = times.back();
+}
+
+} // namespace
+
+BENCHMARK(SpireComesDown)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->Iterations(1);

@@ -1,0 +1,161 @@
+#include "game/finale/FusionCoreSever.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/core/Time.h"
+#include "game/audio/KorvaneAudio.h"
+#include "game/finale/FusionCollapse.h"
+#include "game/finale/VolatileCore.h"
+#include "game/pilot/ScanTarget.h"
+#include "game/reactor/ReactorCore.h"
+#include "game/voxels/FragmentGlowFade.h"
+#include "game/voxels/VoxelWorld.h"
+
+namespace Korvane::Gameplay {
+
+using Voxels::VoxelType;
+using Voxels::VoxelWorld;
+
+void FusionCoreSever::Init(VoxelWorld& spireWorld, ReactorCore* reactorCore, Vec3 coreWorld, std::vector<Ref<ScanTarget>> clamps)
+{
+    Current = this;
+    spire = spireWorld;
+    core = reactorCore;
+    clampTargets = std::move(clamps);
+    corePos = coreWorld;
+    initialCore = HasSpire() ? spire->CountType(VoxelType::DataCore) : 0;
+    lastSolid = HasSpire() ? spire->SolidCount : 0;
+    FallElapsed = FallDistance = 0;
+    CurrentState = State::Attached;
+}
+
+void FusionCoreSever::Disabled()
+{
+    if (Current == this)
+        Current = nullptr;
+}
+
+bool FusionCoreSever::HasSpire() const { return spire && spire->IsInitialized(); }
+
+int FusionCoreSever::ClampsIntact() const
+{
+    return static_cast<int>(
+        std::ranges::count_if(clampTargets, [](const Ref<ScanTarget>& clamp) { return clamp && clamp->IsEnabled(); }));
+}
+
+// ---- What earlier attempts have cut ---------------------------------------------------------------------------------
+
+void FusionCoreSever::RememberCuts(const std::vector<Vec3>& clamps, CutCells& saved)
+{
+    cut = &saved;
+    standing.clear();
+    if (!HasSpire())
+        return;
+    const int radius = Ceil(ClampReach / spire->VoxelSize()), half = Ceil(ClampHalfHeight / spire->VoxelSize());
+    std::vector<Int3> gone;
+    CutCells seen;
+    for (const Vec3 clamp : clamps) {
+        const Int3 middle = spire->WorldToVoxel(clamp);
+        for (int z = -radius; z <= radius; ++z)
+            for (int y = -half; y <= half; ++y)
+                for (int x = -radius; x <= radius; ++x) {
+                    const Int3 cell = middle + Int3{x, y, z};
+                    if (x * x + z * z > radius * radius || spire->Get(cell) == VoxelType::Air ||
+                        !seen.emplace(cell.x, cell.y, cell.z).second)
+                        continue;
+                    (saved.contains({cell.x, cell.y, cell.z}) ? gone : standing).push_back(cell);
+                }
+    }
+    if (gone.empty())
+        return;
+    spire->RemoveCells(gone);
+    spire->RebuildDirtyNow();
+    spire->CheckSupport(false);
+}
+
+void FusionCoreSever::RecordCuts()
+{
+    if (!cut || !HasSpire())
+        return;
+    std::erase_if(standing, [&](Int3 cell) {
+        const bool gone = spire->Get(cell) == VoxelType::Air;
+        if (gone)
+            cut->emplace(cell.x, cell.y, cell.z);
+        return gone;
+    });
+}
+
+// ---- From the cut to the blast --------------------------------------------------------------------------------------
+
+void FusionCoreSever::FixedUpdate() { Tick(Time::Delta()); }
+
+void FusionCoreSever::Tick(float seconds)
+{
+    if (collapse)
+        collapse->Step(seconds); // also long after the blast: the heap stays dangerous
+    if (CurrentState == State::Detonated || !core || core->IsDestroyed)
+        return;
+    if (CurrentState == State::Falling) {
+        FallElapsed += seconds;
+        if (collapse && collapse->Burst)
+            Detonate();
+        return;
+    }
+    if (!HasSpire())
+        return;
+    cutTimer += seconds;
+    if (seconds <= 0 || cutTimer >= CutCheckSeconds) {
+        cutTimer = 0;
+        RecordCuts();
+    }
+    if (spire->SolidCount < lastSolid - BigLoss)
+        if (VoxelWorld* fragment = FindCoreFragment())
+            Sever(*fragment);
+    lastSolid = spire->SolidCount;
+}
+
+/// The loose piece that holds most of the core, if that is enough of it.
+VoxelWorld* FusionCoreSever::FindCoreFragment() const
+{
+    VoxelWorld* found = nullptr;
+    int64_t most = std::max(1, Round(static_cast<float>(initialCore) * LeastCore)) - 1;
+    for (const Ref<VoxelWorld>& world : VoxelWorld::All) {
+        if (!world || world == spire || !world->IsInitialized() || world->SolidCount < LeastFragment ||
+            !world->Object().Name().starts_with("Fragment"))
+            continue;
+        if (const int64_t cells = world->CountType(VoxelType::DataCore); cells > most) {
+            most = cells;
+            found = world.Get();
+        }
+    }
+    return found;
+}
+
+void FusionCoreSever::Sever(VoxelWorld& fragment)
+{
+    RecordCuts();
+    CurrentState = State::Falling;
+    if (auto* fade = fragment.Object().Get<Voxels::FragmentGlowFade>())
+        fade->CancelAndRestore(); // its lamps burn on
+    FallElapsed = 0;
+    core->Follow(&fragment.Object(), fragment.Pose().PointToLocal(corePos));
+    for (const Ref<ScanTarget>& clamp : clampTargets)
+        if (clamp)
+            clamp->SetEnabled(false);
+    for (const Ref<SceneObject>& mounted : Attachments)
+        if (mounted)
+            mounted->SetActive(false);
+    KorvaneAudio::PlayAt(SoundId::Collapse, corePos);
+    collapse = FusionCollapse::Begin(fragment, core.Get(), Object().Parent());
+}
+
+void FusionCoreSever::Detonate()
+{
+    CurrentState = State::Detonated;
+    const Vec3 heap = collapse->Heap();
+    FallDistance = std::max(0.0f, corePos.y - heap.y);
+    core->Follow(&collapse->Object(), collapse->Pose().PointToLocal(heap));
+    core->Detonate(heap);
+    VolatileCore::Begin(heap, nullptr, &Object());
+}
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,77 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Math.h"
+#include "game/common/Korvane.h"
+
+#include <set>
+#include <tuple>
+#include <vector>
+
+namespace Korvane::Voxels {
+class VoxelWorld;
+}
+
+namespace Korvane::Gameplay {
+
+class FusionCollapse;
+class ReactorCore;
+class ScanTarget;
+
+/// Watches over a fusion spire, on its object. The core in it can't be shot out: the pilot cuts the clamps until the part
+/// that holds the core breaks off. Then everything comes down, and what is left of the core goes up as a `VolatileCore`.
+///
+/// It also remembers in the run which cells of the clamps were cut: they stay cut when the level is built again.
+class FusionCoreSever : public Component {
+public:
+    enum class State { Attached, Falling, Detonated };
+    using CutCells = std::set<std::tuple<int, int, int>>;
+
+    static constexpr float ClampReach = 4.4f, ClampHalfHeight = 6; ///< metres of spire around a clamp that belong to it
+    static constexpr float CutCheckSeconds = 0.25f;
+    static constexpr int BigLoss = 1500;       ///< cells in one step; only after more does it look for the core
+    static constexpr int LeastFragment = 1000; ///< cells
+    static constexpr float LeastCore = 0.15f;  ///< share of the core that must have come off
+
+    inline static Ref<FusionCoreSever> Current;
+    static void ResetStatics() { Current = nullptr; }
+
+    State CurrentState = State::Attached;
+    float FallDistance = 0;                    ///< metres that the core came down, once it has detonated
+    float FallElapsed = 0;                     ///< seconds since the cut
+    std::vector<Ref<SceneObject>> Attachments; ///< what is mounted on the spire and goes with it; builders add to it
+
+    /// Call it once the spire is filled.
+    void Init(Voxels::VoxelWorld& spireWorld, ReactorCore* reactorCore, Vec3 coreWorld, std::vector<Ref<ScanTarget>> clamps);
+    /// Cuts again what an earlier attempt has cut, and writes all that follows to `saved`, which must outlive it.
+    void RememberCuts(const std::vector<Vec3>& clamps, CutCells& saved);
+    void RecordCuts();
+    void Tick(float seconds);
+
+    int ClampsTotal() const { return static_cast<int>(clampTargets.size()); }
+    int ClampsIntact() const;
+
+protected:
+    void Enabled() override { Current = this; }
+    void Disabled() override;
+    void FixedUpdate() override;
+
+private:
+    bool HasSpire() const;
+    Voxels::VoxelWorld* FindCoreFragment() const;
+    void Sever(Voxels::VoxelWorld& fragment);
+    void Detonate();
+
+    Ref<Voxels::VoxelWorld> spire;
+    Ref<ReactorCore> core;
+    Ref<FusionCollapse> collapse;
+    std::vector<Ref<ScanTarget>> clampTargets;
+    int64_t initialCore = 0; ///< cells
+    int lastSolid = 0;       ///< of the spire, after the last step
+    Vec3 corePos{0};         ///< where it was built
+
+    std::vector<Int3> standing; ///< cells of clamps that aren't cut yet
+    CutCells* cut = nullptr;    ///< the run's own; none outside a campaign
+    float cutTimer = 0;
+};
+
+} // namespace Korvane::Gameplay
