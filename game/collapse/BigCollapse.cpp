@@ -96,7 +96,11 @@ Voxels::VoxelWorld* BigCollapse::Falling() const
 }
 
 void BigCollapse::Destroyed() { std::erase(Active, this); }
-void BigCollapse::Update() { Step(std::min(Time::Delta(), LongestStep)); }
+void BigCollapse::Update()
+{
+    if (Time::Delta() > 0) // in a pause nothing shivers
+        Step(std::min(Time::Delta(), LongestStep));
+}
 
 void BigCollapse::Step(float seconds)
 {

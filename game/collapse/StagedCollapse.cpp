@@ -50,7 +50,7 @@ void StagedCollapse::OnCoreBlown(ReactorCore& core)
 
 void StagedCollapse::Update()
 {
-    if (!Done || !rubble.IsEmpty())
+    if (Time::Delta() > 0 && (!Done || !rubble.IsEmpty())) // in a pause nothing shudders
         Step(std::min(Time::Delta(), LongestStep));
 }
 

@@ -176,7 +176,8 @@ LooseBody& Wreckage::Loosen(VoxelWorld& piece, int voxels, float peakHeat, float
     auto& fade = object.Add<Voxels::FragmentGlowFade>();
     fade.peakHeat = peakHeat;
     fade.hotSeconds = hotSeconds;
-    fade.Step(0); // it glows in its first picture already
+    fade.Step(0);        // it glows in its first picture already
+    body.CentreOfMass(); // weighed here, where the collapse's budget counts it, not in the next physics step
     return body;
 }
 
