@@ -22,7 +22,6 @@
 #include "game/common/Notices.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
-#include "game/enemies/ElectricalArcHazard.h"
 #include "game/enemies/EnemyBolt.h"
 #include "game/enemies/FusionCoreBoss.h"
 #include "game/enemies/UlmecBoss.h"
@@ -35,6 +34,8 @@
 #include "game/fx/KorvaneMaterials.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/fx/WhiteHot.h"
+#include "game/hazards/ElectricalArcHazard.h"
+#include "game/hazards/PowerTargets.h"
 #include "game/levels/LevelScenes.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/net/NetGame.h"
@@ -84,6 +85,8 @@ void Register()
     Hooks::AtLoad(0, Facility::PropFillLightCuller::ResetStatics);
     Hooks::AtLoad(0, Gameplay::CampaignRunState::ResetStatics);
     Hooks::AtLoad(0, Gameplay::ProbeCampaign::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::ElectricalArcHazard::ResetStatics);
+    Hooks::AtLoad(0, Gameplay::PowerTargets::ResetStatics);
     Hooks::AtLoad(0, Gameplay::EnemyBolt::ResetStatics);
     Hooks::AtLoad(0, Gameplay::VoxelDroneAI::ResetStatics);
     Hooks::AtLoad(0, Gameplay::UlmecEnemyFactory::ResetStatics);
@@ -100,7 +103,7 @@ void Register()
     Gameplay::CampaignRunState::LeavingLevel.Add(Gameplay::EnemyBolt::ClearAll);
     Weapons::Blast::Heard.Add(Gameplay::VoxelDroneAI::HearSound);
     Voxels::VoxelWorld::ThrowCube = FX::VoxelDebrisPool::Throw;
-    Voxels::VoxelWorld::ConduitCut.Add(Gameplay::ElectricalArcHazard::Discharge);
+    Voxels::VoxelWorld::ConduitCut.Add(Gameplay::ElectricalArcHazard::ConduitCut);
     Voxels::VoxelWorld::TakeSlice = Gameplay::BigCollapse::Take;
     Gameplay::ReactorCore::Blown.Add(Gameplay::StagedCollapse::OnCoreBlown);
     Gameplay::ReactorCore::WantsGuards.Add(Gameplay::UlmecEnemyFactory::SpawnCoreSupportGuards);

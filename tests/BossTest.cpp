@@ -43,7 +43,7 @@ struct Boss : testing::Test {
     }
     static UlmecSpawnerBeacon& BeaconAt(Vec3 face)
     {
-        auto& panel = SolidBox({4, 4, 1});
+        auto& panel = SolidBox({4, 4, 1}, Voxels::Connectivity::None, Voxels::VoxelType::SpawnerRed);
         panel.Pose().SetPosition(face - Vec3{0.5f, 0.5f, 0.5f});
         return *UlmecSpawnerBeacon::Attach(&panel, nullptr, face, Forward);
     }

@@ -133,8 +133,8 @@ Wave ReactorHum(Random& dice)
 /// A severed conduit that won't let go: bursts of arcs, each of which starves, and silence between them.
 Wave ArcHazard(Random& dice)
 {
-    Wave arcs(4);
-    for (float t = 0; t < 3.4f; t += dice.Range(0.3f, 0.75f)) {
+    Wave arcs(8);
+    for (float t = 0; t < 7.4f; t += dice.Range(0.3f, 0.75f)) {
         const float length = dice.Range(0.12f, 0.45f);
         Wave buzz = Saw(length, 100).HighPass(450) * 0.5f + Hiss(length, dice.Range(1800.0f, 3800.0f), 1, Sway(0, 1, 100), dice);
         buzz.Shape(Wander(0.2f, 1, 30, length, dice)).Shape(Swell(0.004f, length * 0.4f, length * 0.6f));

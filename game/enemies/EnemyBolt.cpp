@@ -13,6 +13,7 @@
 #include "game/fx/BeamVisual.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/KorvaneMaterials.h"
+#include "game/hazards/PowerTargets.h"
 #include "game/net/RemotePilot.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/voxels/VoxelWorld.h"
@@ -205,6 +206,7 @@ void EnemyBolt::Impact(const Hit& hit)
 void EnemyBolt::StrikeWall(const Hit& hit) const
 {
     const float g = Clamp01(ferocity);
+    PowerTargets::OnEnemyHit(hit);
     if (MayCarveWall())
         Weapons::Blast::Cut(hit.point, hit.normal, BiteRadius(ferocity), Round(1 + 4 * g), 0);
     if (auto* effects = FxSystem::Instance()) {

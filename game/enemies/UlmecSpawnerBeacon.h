@@ -2,30 +2,52 @@
 #include "engine/core/Component.h"
 #include "engine/core/Transform.h"
 #include "game/common/Korvane.h"
+#include "game/enemies/UlmecTier.h"
 #include "game/sectors/ISectorGuard.h"
 
+#include <string>
 #include <vector>
 
 namespace Engine {
+class Light;
 class PointLight;
-}
+} // namespace Engine
 namespace Korvane::Voxels {
 class VoxelWorld;
 }
 
 namespace Korvane::Gameplay {
 
-/// A beacon on a wall that calls in enemies until it is broken or silenced. The juggernaut comes and goes through it.
+class PlayerVitals;
+class ScanTarget;
+class VoxelDroneAI;
+
+/// A glowing panel on a wall out of which enemies come, once the pilot is near and an alarm is up, or he lingers. It warns for a
+/// second before each. Shooting its glow away ends it for the rest of the run; when the level's reactor falls, all go silent.
+/// The juggernaut comes and goes through it.
 class UlmecSpawnerBeacon : public Component, public Sandbox::ISectorGuard {
 public:
     enum class State { Idle, Active, Broken, Silenced };
 
     static inline std::vector<Ref<UlmecSpawnerBeacon>> All; ///< the enabled ones; entries may have gone
 
+    /// A panel of its own, centred on `pos`, its face along the turn's forward. Its lamp joins `alarmLamps`.
+    static UlmecSpawnerBeacon& Create(SceneObject& parent, Vec3 pos, Quat rot, std::vector<Ref<Light>>* alarmLamps = nullptr,
+                                      std::vector<UlmecTier> tiers = {});
     /// Makes a beacon of a world that holds glowing cells: the point before them, and the way out of the wall.
-    static UlmecSpawnerBeacon* Attach(Voxels::VoxelWorld* w, PointLight* light, Vec3 face, Vec3 outDir);
+    static UlmecSpawnerBeacon* Attach(Voxels::VoxelWorld* w, PointLight* light, Vec3 face, Vec3 outDir,
+                                      std::vector<UlmecTier> tiers = {});
+
+    std::vector<UlmecTier> tiers{UlmecTier::Scout}; ///< they come in turn
+    float spawnInterval = 20, firstDelay = 3.5f;
+    int maxAlive = 2, maxTotal = 5;
+    float wakeRange = 75;
+    float breakFraction = 0.4f; ///< with less of its glow left, it breaks
+    bool requireAlarm = true;
+    std::string persistenceId; ///< under which the run remembers that it was broken
 
     State Current() const { return state; }
+    bool Telling() const { return tellEnds >= 0; } ///< something comes out within a second
     Vec3 Center() const override { return Pose().Position(); }
     bool HoldsAlarm() const override { return state == State::Idle || state == State::Active; }
     bool KeepsItsLamps() const override { return true; }
@@ -36,15 +58,39 @@ public:
     void PortalFlash(float size);
 
 protected:
+    void Started() override;
     void Enabled() override { All.push_back(this); }
     void Disabled() override { std::erase(All, this); }
+    void Update() override;
 
 private:
+    bool WasBrokenBefore() const;
+    void RestoreBroken();
+    int CountGlow() const;
+    void PulseLamp();
+    bool IsReady(bool& alarmed);
+    void Spawn(bool alarmed);
+    void Pop();
+    void Break();
+    Routine GoDark();
+    void Blacken();
+    void Silence();
+
     State state = State::Idle;
     Ref<Voxels::VoxelWorld> world;
     Ref<PointLight> lamp;
+    Ref<ScanTarget> scan;
+    Ref<PlayerVitals> vitals;
     Vec3 faceLocal{0}, outLocal{0};
-    float popUntil = -1; ///< its lamp flares until then
+
+    int glowStart = 0; ///< glowing cells, and between which corners they lie
+    Int3 glowMin{1}, glowMax{0};
+    float nextCheck = 0;
+
+    std::vector<Ref<VoxelDroneAI>> alive;
+    int spawned = 0;
+    float nextSpawn = 0, tellEnds = -1, nearTimer = 0;
+    float pulsePhase = 0, popUntil = -1; ///< its lamp flares until then
 };
 
 } // namespace Korvane::Gameplay

@@ -98,11 +98,12 @@ public:
     const Wreck& Remains() const { return wreck; }
     float BodyRadius() const override { return bodyRadius; }
     bool IsDead() const override { return state == State::Dead; }
+    Voxels::VoxelWorld* Hull() const override { return hull.Get(); }
     /// Lies in wait and cannot see the threat: no call and no noise moves it.
     bool HoldsFast(Vec3 threat) const;
 
     // ---- What it is told --------------------------------------------------------------------------------------------
-    void Alert(Vec3 threat, bool callHelp);
+    void Alert(Vec3 threat, bool callHelp) override;
     bool HoldsAlarm() const override { return IsActive() && state != State::Dead; }
     void OnSectorAlarm(Vec3 threat) override;
     void SectorSleeps(SceneObject& level) override;

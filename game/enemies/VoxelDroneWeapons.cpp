@@ -7,6 +7,8 @@
 #include "game/enemies/EnemyBolt.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/FxSystem.h"
+#include "game/hazards/PowerTargets.h"
+#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/Difficulty.h"
 #include "game/pilot/PilotTarget.h"
@@ -59,6 +61,7 @@ void VoxelDroneAI::UpdateWeapons(Vec3 c, Vec3 dir, const Threat& threat)
     const float speed = Difficulty::EnemyBoltSpeed(boltSpeed), fury = Clamp01(laserFerocity);
     const Vec3 pilotVelocity = prey ? prey->Velocity() : playerBody ? playerBody->Velocity() : Zero;
     const Vec3 aim = threat.at + pilotVelocity * (threat.distance / speed * lead);
+    const auto power = Net::NetGame::Active() ? std::nullopt : PowerTargets::Near(threat.at);
     const int barrels = std::max(1, volleyBarrels);
     const float fan = barrels >= 3 ? std::max(0.65f * spread, LeastFan) : 0;
 
@@ -68,9 +71,12 @@ void VoxelDroneAI::UpdateWeapons(Vec3 c, Vec3 dir, const Threat& threat)
         const Vec3 muzzle = NextMuzzle(c, dir, threat.distance);
         if (Physics::Line(muzzle, threat.at, KorvaneLayers::WallMask))
             continue;
-        const Vec3 way = glm::distance(aim, muzzle) < 0.01f ? dir : aim - muzzle;
-        const Vec2 scatter = EffectRandom().InUnitCircle() * spread;
-        const float aside = (static_cast<float>(i) - static_cast<float>(barrels - 1) / 2) * fan;
+        const bool strikesPower = power && PowerTargets::Clear(muzzle, *power, &Object());
+        const Vec3 target = strikesPower ? power->aim : aim;
+        const float care = strikesPower ? 0.2f : 1; // what stands still is easier to hit
+        const Vec3 way = glm::distance(target, muzzle) < 0.01f ? dir : target - muzzle;
+        const Vec2 scatter = EffectRandom().InUnitCircle() * spread * care;
+        const float aside = (static_cast<float>(i) - static_cast<float>(barrels - 1) / 2) * fan * care;
         const Vec3 bolt = Astray(way, scatter.x, scatter.y + aside);
         EnemyBolt::Fire(muzzle, bolt, speed, damage, &Object(), laserFerocity, true);
         ShowMuzzleFire(muzzle, bolt, laserFerocity);

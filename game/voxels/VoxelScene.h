@@ -91,9 +91,10 @@ public:
 
     // ---- Fixtures: lamps and glowing trims that a power cut turns dark ----------------------------------------------
     static bool IsExtinguishableFixture(VoxelType type);
-    /// Answers with the number of cells that went dark. `isReachable` may spare some by their place.
+    /// Answers with the number of cells that went dark. `isReachable` may spare some by their place and the side on which
+    /// they are seen (see `VoxelWorld::OpenSide`).
     static int ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius,
-                                         const std::function<bool(Vec3)>& isReachable = {});
+                                         const std::function<bool(Vec3, Vec3)>& isReachable = {});
 
 private:
     inline static int lastShotId = 0;

@@ -1,7 +1,7 @@
 #include "engine/core/SceneObject.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/common/Sane.h"
-#include "game/voxels/CellBox.h"
+#include "game/voxels/FindCells.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Voxels {
@@ -23,8 +23,9 @@ bool VoxelScene::IsExtinguishableFixture(VoxelType type)
 }
 
 int VoxelScene::ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius,
-                                          const std::function<bool(Vec3)>& isReachable)
+                                          const std::function<bool(Vec3, Vec3)>& isReachable)
 {
+    static const MaterialSet Fixtures = MaterialSet::Where(IsExtinguishableFixture);
     if (!IsSane(centre) || !IsSane(horizRadius) || !IsSane(vertRadius))
         return 0;
     const Vec3 half{horizRadius, vertRadius, horizRadius};
@@ -40,20 +41,15 @@ int VoxelScene::ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float 
             continue;
 
         const Bounds local = world->InCells(Bounds::Around(centre, half));
-        const auto skips = [&](int x, int y, int z) {
-            uint8_t value;
-            return world->voxels.IsPaged() && world->voxels.IsUniformAt(x, y, z, value) &&
-                   !IsExtinguishableFixture(static_cast<VoxelType>(value));
-        };
-        CellBox::Around(local.min - 1.0f, local.max + 1.0f, world->Dims).Each(skips, [&](Int3 cell) {
-            if (!IsExtinguishableFixture(world->Get(cell)))
-                return;
+        const CellBox box = CellBox::Around(local.min - 1.0f, local.max + 1.0f, world->Dims);
+        for (const Int3 cell : FindCells(world->VoxelReader(), box, Fixtures)) {
             const Vec3 at = world->VoxelCenterWorld(cell), off = at - centre;
-            if (std::hypot(off.x, off.z) > horizRadius || std::abs(off.y) > vertRadius || (isReachable && !isReachable(at)))
-                return;
+            if (std::hypot(off.x, off.z) > horizRadius || std::abs(off.y) > vertRadius ||
+                (isReachable && !isReachable(at, world->OpenSide(cell))))
+                continue;
             world->Repaint(cell, VoxelType::PanelDark);
             ++count;
-        });
+        }
     }
     return count;
 }

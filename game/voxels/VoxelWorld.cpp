@@ -197,6 +197,14 @@ Int3 VoxelWorld::WorldToVoxel(Vec3 worldPos) const { return Int3(glm::floor(Pose
 
 Vec3 VoxelWorld::VoxelCenterWorld(Int3 p) const { return Pose().PointToWorld((Vec3(p) + 0.5f) * voxelSize); }
 
+Vec3 VoxelWorld::OpenSide(Int3 p) const
+{
+    for (const Int3 step : SixNeighborSteps)
+        if (!SolidAt(p + step))
+            return Pose().DirectionToWorld(Vec3(step));
+    return Zero;
+}
+
 bool VoxelWorld::ContainsWorldBounds(Vec3 worldPos) const
 {
     const Vec3 p = Pose().PointToLocal(worldPos) / voxelSize;

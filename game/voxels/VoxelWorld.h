@@ -118,6 +118,7 @@ public:
     int64_t CountType(VoxelType t) const;
     Int3 WorldToVoxel(Vec3 worldPos) const;
     Vec3 VoxelCenterWorld(Int3 p) const;
+    Vec3 OpenSide(Int3 p) const; ///< which way the first air beside a cell lies, in the world; zero for a buried one
     bool ContainsWorldBounds(Vec3 worldPos) const;
     bool ContainsSolidAtWorld(Vec3 worldPos) const;
     void CountFaces(int64_t& faces, int64_t& glowingFaces) const;

@@ -1,0 +1,41 @@
+#pragma once
+#include "engine/core/Math.h"
+#include "engine/core/Ref.h"
+#include "game/common/Korvane.h"
+
+#include <optional>
+
+namespace Engine {
+class SceneObject;
+struct Hit;
+} // namespace Engine
+namespace Korvane::Voxels {
+class VoxelWorld;
+}
+
+namespace Korvane::Gameplay {
+
+/// What enemies may shoot at in place of the pilot: something explosive beside him, or a live conduit. So a clever place to
+/// hide is not one for long.
+namespace PowerTargets {
+
+inline constexpr float Touching = 1.3f;      ///< metres: who leans on what explodes dies
+inline constexpr float ConduitDanger = 4.5f; ///< metres
+inline constexpr float PropShare = 0.75f;    ///< of its kill radius
+
+struct Target {
+    Vec3 aim{0};
+    Ref<Voxels::VoxelWorld> prop; ///< none for a conduit
+};
+
+std::optional<Target> Near(Vec3 pilot); ///< remembered for a moment, since all drones ask
+std::optional<Target> Find(Vec3 pilot);
+std::optional<Target> FindConduit(Vec3 pilot);
+/// Whether a shot from there would reach it. Nothing of the shooter itself is in the way.
+bool Clear(Vec3 muzzle, const Target& target, const SceneObject* shooter);
+/// An enemy's bolt struck something: what is explosive blows up, what is live strikes the pilot beside it.
+void OnEnemyHit(const Hit& hit);
+void ResetStatics();
+
+} // namespace PowerTargets
+} // namespace Korvane::Gameplay
