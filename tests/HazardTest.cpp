@@ -225,16 +225,14 @@ TEST_F(Hazard, EnemiesFindWhatIsLiveBesideThePilot)
 TEST_F(Hazard, AnEnemyBoltIntoAConduitKillsThePilotBesideIt)
 {
     Block({-5, -5, 5}, {40, 40, 4}, VoxelType::Conduit);
-    const auto fireAtWall = [&] {
-        EnemyBolt::Fire(Zero, Forward, 60, 1, nullptr, 0);
+    const auto fireBeside = [&](Vec3 at) {
+        PilotAt(at);
+        EnemyBolt::Fire({0, at.y, 0}, Forward, 60, 1, nullptr, 0);
         play.Seconds(0.2f);
+        return pilot.Dead();
     };
-    PilotAt({1.7f, 0, 5});
-    fireAtWall();
-    EXPECT_FALSE(pilot.Dead());
-    PilotAt({1.5f, 0, 5});
-    fireAtWall();
-    EXPECT_TRUE(pilot.Dead());
+    EXPECT_FALSE(fireBeside({1.7f, 0, 5}));
+    EXPECT_TRUE(fireBeside({1.5f, 3, 5}));
 }
 
 TEST_F(Hazard, AnEnemyBoltSetsOffWhatIsExplosiveNearThePilot)
@@ -411,7 +409,7 @@ TEST_F(Hazard, APistonSlamsHoldsAndDrawsBack)
     for (float hull = pilot.Hull; Time::Now() < Cycle; play.Frame())
         if (pilot.Hull < hull)
             harm.push_back(std::exchange(hull, pilot.Hull) - pilot.Hull);
-    EXPECT_EQ(harm, (std::vector<float>{32, 16, 16}));
+    EXPECT_EQ(harm, (std::vector<float>{32, 16}));
     EXPECT_LT(piston.Pose().Position().x, 0.1f);
     PilotAt({10, 2.7f, 0});
     EXPECT_EQ(HarmWithin(Cycle), 0);

@@ -6,6 +6,7 @@
 #include "game/fx/FxSystem.h"
 #include "game/hazards/ElectricalArcHazard.h"
 #include "game/sectors/DeadLampSparks.h"
+#include "game/voxels/SeveredCable.h"
 #include "game/voxels/VoxelWorld.h"
 
 // What makes arcs.
@@ -17,7 +18,6 @@ using Voxels::VoxelWorld;
 namespace {
 
 constexpr float CoversWithin = 4, EndCoversWithin = 1.4f; // metres: no second arc so close to one
-constexpr float OneGap = 1.6f;                            // ends of a cable that close share one arc
 
 Vec3 OutOf(Vec3 end, Vec3 craterCenter) { return glm::distance(end, craterCenter) < 0.01f ? Up : Normalised(craterCenter - end); }
 
@@ -105,7 +105,7 @@ void ElectricalArcHazard::Spawn(Vec3 worldPos)
 
 void ElectricalArcHazard::SpawnSeveredCableEndpoints(Vec3 endA, Vec3 endB, Vec3 craterCenter)
 {
-    if (glm::distance(endA, endB) < OneGap) {
+    if (glm::distance(endA, endB) < Voxels::SeveredCable::OneGap) {
         Spawn(endA);
         DeadLampSparks::Spawn(VoxelWorld::FragmentParent.Get(), endA, OutOf(endA, craterCenter));
         return;
