@@ -224,7 +224,8 @@ TEST_F(Hazard, EnemiesFindWhatIsLiveBesideThePilot)
 
 TEST_F(Hazard, AnEnemyBoltIntoAConduitKillsThePilotBesideIt)
 {
-    Block({-5, -5, 5}, {40, 40, 4}, VoxelType::Conduit);
+    for (const float y : {-1.0f, 29.0f}) // apart: a cut takes the power from all around
+        Block({-1, y, 5}, {8, 8, 4}, VoxelType::Conduit);
     const auto fireBeside = [&](Vec3 at) {
         PilotAt(at);
         EnemyBolt::Fire({0, at.y, 0}, Forward, 60, 1, nullptr, 0);
@@ -232,7 +233,7 @@ TEST_F(Hazard, AnEnemyBoltIntoAConduitKillsThePilotBesideIt)
         return pilot.Dead();
     };
     EXPECT_FALSE(fireBeside({1.7f, 0, 5}));
-    EXPECT_TRUE(fireBeside({1.5f, 3, 5}));
+    EXPECT_TRUE(fireBeside({1.5f, 30, 5}));
 }
 
 TEST_F(Hazard, AnEnemyBoltSetsOffWhatIsExplosiveNearThePilot)
