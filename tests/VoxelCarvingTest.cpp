@@ -191,11 +191,13 @@ TEST(Carving, ACutConduitDischargesOnceAndNotInAnOldScar)
     const Ref<SceneObject> ear = SceneObject::Create("Ear");
     VoxelWorld::ConduitCut.Add(*ear, [&](Vec3 a, Vec3 b, Vec3) { gaps.push_back(glm::distance(a, b)); });
     for (const bool old : {true, false}) {
-        VoxelWorld& cable = SolidBox({40, 2, 2}, Connectivity::None, VoxelType::Conduit);
         const CarveScope scope;
         VoxelWorld::ColdCarve = old;
-        cable.CarveSphere({2, 0.25f, 0.25f}, 0.3f);
-        cable.CarveSphere({7, 0.25f, 0.25f}, 1);
+        for (const float radius : {0.3f, 1.0f}) { // in cables far apart: a cut takes the power from all around
+            VoxelWorld& cable = SolidBox({40, 2, 2}, Connectivity::None, VoxelType::Conduit);
+            cable.Pose().SetPosition({0, 100 * radius, 0});
+            cable.CarveSphere(cable.VoxelCenterWorld({10, 1, 1}), radius);
+        }
     }
     ASSERT_EQ(gaps.size(), 2u);
     EXPECT_EQ(gaps[0], 0) << "ends so close share one arc";
