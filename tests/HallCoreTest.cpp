@@ -1,4 +1,4 @@
-#include "game/facility/HallCore.h"
+#include "game/halls/HallCore.h"
 #include "game/common/Korvane.h"
 #include "tests/Play.h"
 

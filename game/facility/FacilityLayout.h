@@ -1,6 +1,6 @@
 #pragma once
 #include "game/facility/FacilityBox.h"
-#include "game/facility/PropSpec.h"
+#include "game/props/PropSpec.h"
 #include "game/sectors/SectorManager.h"
 
 #include <cstdint>

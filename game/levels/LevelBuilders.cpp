@@ -2,8 +2,8 @@
 
 #include "engine/core/Log.h"
 #include "game/caves/TunnelBuilder.h"
-#include "game/facility/CampaignFacilityBuilder.h"
-#include "game/facility/CampaignGauntletBuilder.h"
+#include "game/fortress/CampaignFacilityBuilder.h"
+#include "game/fortress/CampaignGauntletBuilder.h"
 #include "game/monuments/AncientFusionVaultBuilder.h"
 #include "game/monuments/CampaignHiveBuilder.h"
 #include "game/monuments/CampaignHubBuilder.h"

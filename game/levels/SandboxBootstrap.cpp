@@ -12,7 +12,7 @@
 #include "game/debugtools/FlyCamera.h"
 #include "game/enemies/JuggernautDirector.h"
 #include "game/enemies/UlmecEnemyFactory.h"
-#include "game/facility/CampaignFacilityBuilder.h"
+#include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/flight/ShipTrail.h"
 #include "game/fx/VoxelDebrisPool.h"

@@ -5,7 +5,7 @@
 #include "game/building/BuildingKit.h"
 #include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/SectorGate.h"
-#include "game/facility/CampaignFacilityBuilder.h"
+#include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/monuments/BlockyCrater.h"
 #include "game/monuments/Dropship.h"
 #include "game/monuments/DuskAtmosphere.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/facility/FacilityBuilder.h"
+#include "game/fortress/FacilityBuilder.h"
 
 namespace Korvane::Facility::CampaignFacilityBuilder {
 

@@ -1,4 +1,4 @@
-#include "game/facility/CampaignFacilityBuilder.h"
+#include "game/fortress/CampaignFacilityBuilder.h"
 
 #include "game/pilot/CampaignRunState.h"
 

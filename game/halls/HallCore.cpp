@@ -1,4 +1,4 @@
-#include "game/facility/HallCore.h"
+#include "game/halls/HallCore.h"
 
 #include "engine/core/SceneObject.h"
 

@@ -1,0 +1,41 @@
+#pragma once
+#include "engine/core/SceneObject.h"
+#include "game/facility/FacilityLayout.h"
+
+#include <array>
+
+namespace Korvane::Voxels {
+class VoxelWorld;
+}
+
+/// Walkways, pillars and ducts of the facilities: worlds of their own, held by the walls, which come down when they are shot
+/// loose.
+namespace Korvane::Facility::FacilityStructures {
+
+using FacilityBuilder::FacilityLayout;
+
+/// Decides where tall rooms get galleries, bridges and ledges. Nothing is thrown: it depends on the plan alone.
+void PlanLayoutBoxes(FacilityLayout& layout);
+void BuildPlanned(SceneObject& root, FacilityLayout& layout);
+
+/// Stretches of a walkway without a railing, where others join; metres from its start.
+struct Gap {
+    float from = -1, to = -1;
+};
+Voxels::VoxelWorld& Catwalk(SceneObject& parent, const FacilityBuilder::PlannedCatwalk& plan, std::array<Gap, 2> gaps = {});
+Voxels::VoxelWorld& Pillar(SceneObject& parent, Vec3 floorCenter, float height);
+/// Moves a structure a little off those in `placed`, which it joins, so that no two faces lie in one plane.
+void SeatApart(Voxels::VoxelWorld& world, std::vector<Bounds>& placed);
+
+/// A recess with a small door in a room's wall. False where there is no room for one.
+bool AddWallDoorPocket(FacilityLayout& layout, const FacilityBox& room, int side, float latCenter, float sillY,
+                       float width = 3.5f, float height = 3.25f, float depth = 2);
+
+struct WallPoint {
+    float coordinate; ///< along the wall's axis
+    Vec3 normal;      ///< outward
+};
+/// Where a room's wall really is: most shapes leave the corners of their box solid.
+WallPoint FindInnerWallCoord(const FacilityBox& box, int side, float lateral, float y);
+
+} // namespace Korvane::Facility::FacilityStructures

@@ -1,0 +1,13 @@
+#pragma once
+#include "game/facility/FacilityLayout.h"
+#include "game/facility/SeededStream.h"
+#include "game/power/AlarmLamps.h"
+
+/// Which props furnish which room, and where: decided before the facility is carved.
+namespace Korvane::Facility::FacilityProps {
+
+void PlanRoomProps(FacilityBuilder::FacilityLayout& layout, SeededStream& dice);
+/// Builds what was planned for a room, once somebody comes near it.
+void PopulateRoom(SceneObject& parent, const FacilityBuilder::Room& room, const AlarmLamps& lamps);
+
+} // namespace Korvane::Facility::FacilityProps
