@@ -20,7 +20,8 @@ public:
         state ^= state << 5;
         return drawn;
     }
-    float Fraction() { return std::bit_cast<float>(0x3F800000u | Draw() >> 9) - 1; } ///< 0 to below 1
+    float Fraction() { return FractionOf(Draw()); }
+    static float FractionOf(uint32_t drawn) { return std::bit_cast<float>(0x3F800000u | drawn >> 9) - 1; } ///< 0 to below 1
     float Range(float from, float to) { return from + (to - from) * Fraction(); }
     int Below(int count) { return static_cast<int>(static_cast<uint64_t>(Draw()) * static_cast<uint64_t>(count) >> 32); }
     int Range(int from, int below) { return from + Below(below - from); }

@@ -44,6 +44,13 @@ struct GenLink {
 
 enum class LevelTheme : int { Foundry, Gardens, Lava };
 
+/// What gives a level its ground plan.
+enum class LevelIdea : int {
+    Loops,    ///< winds back along itself, with many ways across
+    Wings,    ///< rooms to both sides of a spine
+    Deepening ///< the rooms grow on the way
+};
+
 struct GenLevel {
     int seed = 0, sector = 0, attempts = 0;
     std::vector<GenRoom> rooms;
@@ -51,8 +58,8 @@ struct GenLevel {
     std::vector<int> path;                          ///< from the entrance to the CPU chamber
     int cpu = -1, exit = -1, hall = -1, giant = -1; ///< rooms; `hall`, the engine hall, may be missing
     int theme = 0;                                  ///< a `LevelTheme`
-    int idea = 0;
-    Vec3 origin{0}; ///< of the shell
+    int idea = 0;                                   ///< a `LevelIdea`
+    Vec3 origin{0};                                 ///< of the shell
     Int3 dims{0};
     int64_t VoxelCount() const { return static_cast<int64_t>(dims.x) * dims.y * dims.z; }
 };

@@ -1,0 +1,137 @@
+#include "game/fortress/LevelPieces.h"
+
+namespace Korvane::Facility {
+namespace {
+
+using LevelPieces::Spot, LevelPieces::SpotKind;
+using Type = FacilityBuilder::RoomType;
+using Style = BoxStyle;
+using Shape = BoxShape;
+using enum Gameplay::UlmecTier;
+
+Spot Enemy(Gameplay::UlmecTier tier, float x, float y, float z) { return {SpotKind::Enemy, tier, {x, y, z}}; }
+Spot Spawner(Gameplay::UlmecTier tier, float x, float y, float z) { return {SpotKind::Spawner, tier, {x, y, z}}; }
+Spot Cache(float x, float y, float z) { return {SpotKind::Cache, Scout, {x, y, z}}; }
+Spot Shard(float x, float y, float z) { return {SpotKind::Shard, Scout, {x, y, z}}; }
+Spot Cable(float x, float y, float z) { return {SpotKind::Cable, Scout, {x, y, z}}; }
+
+} // namespace
+
+// clang-format off
+const std::vector<LevelPieces::Piece> LevelPieces::All = {
+    // what it is, how its walls are made, its shape and size in metres, and what has its place in it
+    {"A:s1EastGuard",           Type::ContainmentLab,  Style::Lab,     Shape::Cylinder,    {20, 11, 16},
+        {Enemy(Scout, -0.3f, 0.41f, 0), Enemy(Stalker, 0.5f, 0.5f, 0.38f)}},
+    {"A:s1Fuel",                Type::FuelStorage,     Style::Fuel,    Shape::Cylinder,    {22, 12, 22},
+        {Spawner(Stalker, 0.87f, 0.46f, 0), Enemy(Sentinel, -0.14f, 0.5f, 0), Enemy(Stalker, -0.55f, 0.42f, -0.55f)}},
+    {"A:s1NorthPump",           Type::FuelStorage,     Style::Fuel,    Shape::HexTunnel,   {20, 10, 14},
+        {Enemy(Stalker, 0, 0.5f, 0)}},
+    {"A:s1Substation",          Type::ContainmentLab,  Style::Lab,     Shape::Octagon,     {22, 10, 12},
+        {Shard(0.09f, 0.4f, 0), Enemy(Scout, -0.36f, 0.45f, 0), Enemy(Stalker, 0.45f, 0.5f, 0.17f)}},
+    {"A:s1WestFilter",          Type::FuelStorage,     Style::Fuel,    Shape::SlantedHull, {18, 11, 16},
+        {Enemy(Scout, 0, 0.45f, 0)}},
+    {"A:s1WestJunction",        Type::EngineRoom,      Style::Engine,  Shape::DoubleDonut, {18, 11, 20},
+        {Enemy(Scout, 0, 0.5f, -0.75f), Enemy(Stalker, 0, 0.5f, 0.35f)}},
+    {"A:s1SecretCache",         Type::ContainmentLab,  Style::Lab,     Shape::Box,         {18, 11, 16},
+        {Cache(-0.33f, 0.27f, -0.12f), Cache(0.33f, 0.27f, -0.12f), Enemy(Sentinel, 0, 0.5f, -0.25f),
+         Enemy(Stalker, 0.56f, 0.45f, 0.38f)}},
+    {"A:s2WestHub",             Type::ContainmentLab,  Style::Lab,     Shape::Octagon,     {16, 11, 16},
+        {Enemy(Scout, 0.25f, 0.41f, -0.25f), Enemy(Stalker, -0.38f, 0.5f, 0.38f)}},
+    {"A:s2WestLab",             Type::ContainmentLab,  Style::Lab,     Shape::Dome,        {22, 12, 19},
+        {Spawner(Stalker, -0.87f, 0.46f, -0.05f), Enemy(Sentinel, 0.27f, 0.46f, -0.05f),
+         Enemy(Stalker, -0.27f, 0.54f, 0.47f)}},
+    {"A:s2WestCryo",            Type::ContainmentLab,  Style::Lab,     Shape::Cylinder,    {16, 11, 18},
+        {Shard(0, 0.36f, 0), Enemy(Stalker, 0, 0.45f, -0.44f), Enemy(Sentinel, 0, 0.5f, 0.44f)}},
+    {"A:s2SecretVault",         Type::ContainmentLab,  Style::Lab,     Shape::Box,         {16, 11, 18},
+        {Cache(-0.38f, 0.27f, 0), Cache(0.38f, 0.27f, 0), Spawner(Stalker, 0, 0.5f, 0.84f),
+         Enemy(Sentinel, 0, 0.5f, -0.33f), Enemy(Stalker, 0.5f, 0.41f, 0.44f)}},
+    {"A:s2EastTurbine",         Type::EngineRoom,      Style::Engine,  Shape::DonutRing,   {15, 11, 16},
+        {Enemy(Scout, -0.6f, 0.45f, -0.38f), Enemy(Stalker, 0.33f, 0.55f, 0.5f)}},
+    {"A:s2EastAux",             Type::FuelStorage,     Style::Fuel,    Shape::Diamond,     {25, 11, 17},
+        {Shard(-0.04f, 0.36f, -0.06f), Enemy(Stalker, -0.44f, 0.45f, 0.06f), Enemy(Stalker, 0.44f, 0.5f, -0.18f)}},
+    {"A:s2EastEngine",          Type::EngineRoom,      Style::Engine,  Shape::Trapezoid,   {18, 12, 24},
+        {Spawner(Sentinel, 0.76f, 0.21f, 0), Enemy(Sentinel, -0.56f, 0.46f, -0.42f),
+         Enemy(Sentinel, -0.33f, 0.54f, 0.42f), Enemy(Stalker, 0.33f, 0.5f, -0.5f)}},
+    {"A:s2SecretArmory",        Type::EngineRoom,      Style::Engine,  Shape::Box,         {18, 11, 18},
+        {Cache(-0.44f, 0.27f, 0), Cache(0.44f, 0.27f, 0), Cache(0, 0.64f, 0.44f), Enemy(Sentinel, 0, 0.5f, -0.33f),
+         Enemy(Stalker, -0.56f, 0.45f, 0.44f), Enemy(Stalker, 0.56f, 0.45f, 0.44f)}},
+    {"A:s3CommandDeck",         Type::ContainmentLab,  Style::Lab,     Shape::Octagon,     {28, 11, 15},
+        {Enemy(Stalker, 0.36f, 0.45f, 0.07f), Enemy(Sentinel, -0.43f, 0.5f, -0.07f)}},
+    {"A:s3SecretOverwatch",     Type::ContainmentLab,  Style::Lab,     Shape::Box,         {17, 11, 16},
+        {Cache(-0.41f, 0.27f, -0.5f), Cache(-0.41f, 0.27f, 0.5f), Spawner(Sentinel, -0.84f, 0.45f, 0),
+         Enemy(Sentinel, 0.29f, 0.45f, 0), Enemy(Stalker, -0.18f, 0.55f, 0.5f)}},
+    {"B:s2Concourse",           Type::FuelStorage,     Style::Fuel,    Shape::SlantedHull, {36, 20, 18},
+        {Cache(0, 0.15f, 0), Cable(0, 0.96f, 0), Enemy(Stalker, -0.44f, 0.6f, -0.11f), Enemy(Stalker, 0.5f, 0.55f, 0.22f)}},
+    {"B:s2CisternWell",         Type::HvacShaft,       Style::Hvac,    Shape::Octagon,     {16, 22, 18},
+        {Shard(0, 0.36f, 0), Enemy(Scout, 0, 0.55f, 0), Enemy(Stalker, 0.25f, 0.23f, -0.22f)}},
+    {"B:s2BlueVault",           Type::ContainmentLab,  Style::Lab,     Shape::Cylinder,    {28, 13, 20},
+        {Cable(0, 0.94f, 0), Spawner(Stalker, -0.89f, 0.54f, 0), Enemy(Sentinel, 0.36f, 0.54f, 0.3f),
+         Enemy(Stalker, -0.29f, 0.46f, -0.4f)}},
+    {"B:s2SecretWestSump",      Type::ContainmentLab,  Style::Lab,     Shape::Box,         {16, 12, 16},
+        {Cache(-0.38f, 0.33f, -0.5f), Enemy(Sentinel, 0.25f, 0.5f, 0.38f)}},
+    {"B:s2DonutAtrium",         Type::HvacShaft,       Style::Engine,  Shape::DoubleDonut, {30, 34, 34},
+        {Cache(0, 0.29f, 0.32f), Cable(-0.7f, 0.51f, 0), Enemy(Stalker, -0.53f, 0.32f, -0.59f),
+         Enemy(Sentinel, 0.47f, 0.59f, 0.47f), Spawner(Stalker, 0.9f, 0.65f, 0)}},
+    {"B:s2SurgeDome",           Type::EngineRoom,      Style::Engine,  Shape::Dome,        {24, 14, 26},
+        {Shard(0, 0.29f, 0), Cache(0.33f, 0.36f, -0.54f), Enemy(Stalker, -0.42f, 0.36f, -0.38f),
+         Enemy(Sentinel, 0.33f, 0.43f, 0.38f)}},
+    {"B:s2SecretNorthEast",     Type::EngineRoom,      Style::Engine,  Shape::Box,         {20, 12, 18},
+        {Cache(-0.4f, 0.33f, 0.33f), Enemy(Sentinel, 0.3f, 0.42f, -0.33f)}},
+    {"B:s2RedVault",            Type::ContainmentLab,  Style::Lab,     Shape::Diamond,     {30, 15, 24},
+        {Spawner(Sentinel, 0, 0.47f, 0.88f), Enemy(Sentinel, -0.33f, 0.4f, -0.42f), Enemy(Stalker, 0.4f, 0.47f, 0.33f)}},
+    {"B:s2UpperBridge",         Type::EngineRoom,      Style::Engine,  Shape::Trapezoid,   {32, 14, 16},
+        {Shard(-0.12f, 0.29f, 0), Enemy(Stalker, 0, 0.36f, 0)}},
+    {"B:s2GoldVault",           Type::EngineRoom,      Style::Engine,  Shape::DonutRing,   {26, 15, 28},
+        {Cable(0, 0.92f, -0.61f), Spawner(Sentinel, -0.88f, 0.4f, 0), Enemy(Sentinel, 0.38f, 0.33f, -0.36f),
+         Enemy(Sentinel, -0.31f, 0.4f, 0.43f)}},
+    {"B:s2SecretArmory",        Type::ContainmentLab,  Style::Lab,     Shape::Box,         {18, 12, 18},
+        {Cache(-0.33f, 0.33f, 0.44f), Spawner(Sentinel, 0, 0.5f, 0.83f), Enemy(Sentinel, 0.22f, 0.42f, -0.33f)}},
+    {"C:s3Chasm",               Type::HvacShaft,       Style::Hvac,    Shape::Octagon,     {32, 52, 26},
+        {Cache(0, 0.06f, 0), Enemy(Stalker, -0.5f, 0.37f, -0.08f), Enemy(Sentinel, 0.5f, 0.67f, 0)}},
+    {"C:s3LowerShaft",          Type::HvacShaft,       Style::Hvac,    Shape::Octagon,     {14, 26, 18},
+        {Enemy(Stalker, 0, 0.42f, 0)}},
+    {"C:s3SecretAbyss",         Type::ContainmentLab,  Style::Lab,     Shape::Box,         {18, 11, 16},
+        {Cache(-0.33f, 0.36f, 0.5f), Enemy(Sentinel, 0.44f, 0.55f, -0.38f)}},
+    {"C:s3BlueVault",           Type::ContainmentLab,  Style::Lab,     Shape::Dome,        {28, 12, 17},
+        {Spawner(Sentinel, -0.89f, 0.58f, -0.06f), Enemy(Sentinel, 0.5f, 0.58f, -0.06f)}},
+    {"C:s3SlagRing",            Type::EngineRoom,      Style::Engine,  Shape::DoubleDonut, {26, 12, 24},
+        {Shard(0, 0.38f, 0.5f), Cache(0, 0.33f, -0.5f), Enemy(Sentinel, 0, 0.58f, -0.67f)}},
+    {"C:s3EastSynthesis",       Type::ContainmentLab,  Style::Lab,     Shape::SlantedHull, {22, 12, 22},
+        {Shard(0, 0.38f, 0), Cable(0, 0.93f, 0), Enemy(Stalker, -0.27f, 0.42f, -0.27f),
+         Enemy(Sentinel, 0.45f, 0.5f, 0.45f)}},
+    {"C:s3RedVault",            Type::FuelStorage,     Style::Fuel,    Shape::Diamond,     {24, 14, 24},
+        {Cable(0, 0.94f, 0), Spawner(Sentinel, 0, 0.43f, 0.88f), Enemy(Sentinel, -0.5f, 0.36f, -0.33f),
+         Enemy(Sentinel, 0.5f, 0.43f, 0.33f)}},
+    {"C:s3SecretFoundry",       Type::EngineRoom,      Style::Engine,  Shape::Box,         {20, 12, 16},
+        {Cache(-0.4f, 0.33f, 0.38f), Enemy(Sentinel, 0.4f, 0.5f, -0.38f)}},
+    {"C:s3UpperEast",           Type::EngineRoom,      Style::Engine,  Shape::Trapezoid,   {22, 12, 20},
+        {Shard(0, 0.33f, 0), Cache(0.45f, 0.17f, 0), Cable(0, 0.93f, 0), Enemy(Sentinel, -0.09f, 0.42f, 0)}},
+    {"C:s3GoldVault",           Type::EngineRoom,      Style::Engine,  Shape::DonutRing,   {22, 14, 22},
+        {Cable(0, 0.91f, -0.68f), Spawner(Sentinel, -0.86f, 0.43f, 0), Enemy(Sentinel, 0.45f, 0.36f, -0.45f),
+         Enemy(Archon, -0.36f, 0.43f, 0.45f)}},
+    {"C:s3SecretOverwatch",     Type::ContainmentLab,  Style::Lab,     Shape::Box,         {18, 12, 16},
+        {Cache(-0.33f, 0.33f, 0.5f), Enemy(Archon, 0.44f, 0.5f, -0.38f)}},
+    {"N:lab",                   Type::Lab,             Style::Lab,     Shape::Box,         {22, 12, 20},
+        {Enemy(Scout, -0.45f, 0.45f, 0.3f), Enemy(Stalker, 0.5f, 0.55f, -0.35f), Cache(0, 0.3f, -0.6f)}},
+    {"N:labLong",               Type::Lab,             Style::Lab,     Shape::Box,         {52, 12, 22},
+        {Enemy(Stalker, -0.6f, 0.5f, 0), Enemy(Scout, 0.1f, 0.6f, 0.35f), Enemy(Sentinel, 0.65f, 0.45f, -0.2f),
+         Cable(-0.25f, 0.9f, 0)}},
+    {"N:control",               Type::ControlRoom,     Style::Lab,     Shape::Octagon,     {22, 12, 22},
+        {Enemy(Stalker, 0, 0.55f, 0.45f), Enemy(Scout, -0.5f, 0.4f, -0.4f), Cache(0.55f, 0.3f, 0)}},
+    {"N:controlLong",           Type::ControlRoom,     Style::Lab,     Shape::Box,         {50, 12, 24},
+        {Enemy(Sentinel, 0.55f, 0.5f, 0), Enemy(Stalker, -0.2f, 0.6f, 0.4f), Enemy(Scout, -0.65f, 0.4f, -0.35f),
+         Spawner(Stalker, -0.85f, 0.45f, 0)}},
+    {"N:cryo",                  Type::Cryo,            Style::Hvac,    Shape::Box,         {20, 12, 24},
+        {Enemy(Scout, 0, 0.5f, 0.5f), Enemy(Scout, 0, 0.4f, -0.5f), Cache(0, 0.3f, 0)}},
+    {"N:cryoLong",              Type::Cryo,            Style::Hvac,    Shape::Box,         {54, 12, 20},
+        {Enemy(Stalker, -0.55f, 0.5f, 0), Enemy(Stalker, 0.55f, 0.5f, 0), Enemy(Sentinel, 0, 0.6f, 0),
+         Cable(0.3f, 0.9f, 0)}},
+    {"N:cargo",                 Type::Cargo,           Style::Engine,  Shape::Box,         {24, 12, 24},
+        {Enemy(Stalker, -0.4f, 0.6f, 0.4f), Enemy(Scout, 0.45f, 0.45f, -0.45f), Cache(0, 0.3f, 0)}},
+    {"N:cargoLong",             Type::Cargo,           Style::Engine,  Shape::Box,         {56, 12, 24},
+        {Enemy(Sentinel, 0, 0.55f, 0), Enemy(Stalker, -0.6f, 0.5f, 0.3f), Enemy(Stalker, 0.6f, 0.5f, -0.3f),
+         Spawner(Stalker, 0.85f, 0.45f, 0)}},
+};
+// clang-format on
+
+} // namespace Korvane::Facility
