@@ -7,6 +7,7 @@
 #include "game/finale/VolatileCore.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
+#include "game/hazards/ElectricalArcHazard.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/pilot/ShardCount.h"
@@ -73,11 +74,14 @@ TEST(Finale, TheSpireFallsBurstsAndTheEscapeBegins)
         EXPECT_NEAR(hits[8 + i] - began, 0.12f * (i + 1), 0.017f);
     EXPECT_NEAR(hits[14] - began, 0.94f, 0.03f);
 
+    size_t arcs = 0;
     for (int i = 0; i < 64 * 12; ++i) {
         play.Frame();
+        arcs = std::max(arcs, FindAll<ElectricalArcHazard>().size());
         mostChunks = std::max(mostChunks, static_cast<float>(fall->Chunks()));
         busiest = std::max(busiest, CollapseBudget::BuiltThisFrame());
     }
+    EXPECT_GT(arcs, 2u) << "lightning on the heap";
     EXPECT_EQ(mostChunks, FlyingWreckage::MaxChunks);
     EXPECT_LE(busiest, CollapseBudget::MaxPiecesPerFrame);
     EXPECT_TRUE(VolatileCore::Current && VolatileCore::Current->Revealed);

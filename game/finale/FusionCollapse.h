@@ -1,6 +1,5 @@
 #pragma once
 #include "engine/core/Component.h"
-#include "engine/core/Event.h"
 #include "engine/core/Math.h"
 #include "engine/jobs/Jobs.h"
 #include "game/collapse/NearbyPilot.h"
@@ -37,8 +36,6 @@ public:
     static constexpr float RamDamage = 30, BlastDamage = 40, FinaleDamage = 40;
 
     inline static Ref<FusionCollapse> Current;
-    /// Lightning should leap from the heap: from what it strikes down, for how many seconds, how many bolts at most.
-    inline static Event<Vec3, float, int> WantsArc;
     static void ResetStatics() { Current = nullptr; }
 
     /// All that stands under `parent` can be broken from now on.

@@ -8,6 +8,7 @@
 #include "game/campaign/MissionController.h"
 #include "game/finale/FusionCollapse.h"
 #include "game/fx/FxSystem.h"
+#include "game/hazards/ElectricalArcHazard.h"
 #include "game/reactor/ReactorCore.h"
 
 namespace Korvane::Gameplay {
@@ -256,7 +257,7 @@ void FusionCollapse::Arc()
     Random& dice = EffectRandom();
     nextArc = Age + dice.Range(0.25f, 0.6f);
     const Vec2 off = dice.InUnitCircle() * Radius;
-    WantsArc({Axis.x + off.x, Floor + Height, Axis.z + off.y}, dice.Range(4.0f, 8.0f), HeapArcs);
+    ElectricalArcHazard::OnHeap({Axis.x + off.x, Floor + Height, Axis.z + off.y}, dice.Range(4.0f, 8.0f), HeapArcs);
 }
 
 } // namespace Korvane::Gameplay
