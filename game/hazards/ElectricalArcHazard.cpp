@@ -85,6 +85,8 @@ void ElectricalArcHazard::Destroyed() { std::erase(Active, this); }
 
 void ElectricalArcHazard::Update()
 {
+    if (Time::Delta() == 0)
+        return; // in a pause it must not flicker on
     elapsed += Time::Delta();
     if (elapsed >= duration)
         return Object().Destroy();
