@@ -7,6 +7,22 @@ bool Overlaps(const FacilityBox& a, const FacilityBox& b, float margin)
     return glm::all(glm::lessThan(a.min - margin, b.max)) && glm::all(glm::lessThan(b.min, a.max + margin));
 }
 
+Vec3 FacilityLayout::AddSlab(const FacilityBox& corridor, Vec3 at, float thickness, BoxKind kind)
+{
+    FacilityBox slab = corridor;
+    slab.kind = kind;
+    slab.min[slab.axis] = at[slab.axis] - thickness / 2;
+    slab.max[slab.axis] = at[slab.axis] + thickness / 2;
+    boxes.push_back(slab);
+    const bool bulkhead = kind == BoxKind::Bulkhead;
+    (bulkhead ? hasBulkhead : hasGrate) = true;
+    (bulkhead ? bulkheadCenter : grateCenter) = slab.Center();
+    Vec3& axis = bulkhead ? bulkheadAxis : grateAxis;
+    axis = Zero;
+    axis[slab.axis] = 1;
+    return slab.Center();
+}
+
 void FacilityLayout::Measure()
 {
     constexpr float Margin = 2.5f;

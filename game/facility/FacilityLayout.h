@@ -29,6 +29,22 @@ enum class RoomType : int {
 constexpr int SideAxis(int side) { return side < 2 ? 0 : 2; }
 constexpr int SideSign(int side) { return side % 2 == 0 ? 1 : -1; }
 constexpr int Opposite(int side) { return side ^ 1; }
+constexpr int LateralAxis(int side) { return 2 - SideAxis(side); } ///< along the wall
+inline Vec3 Outward(int side)
+{
+    Vec3 way{0};
+    way[SideAxis(side)] = static_cast<float>(SideSign(side));
+    return way;
+}
+/// A place before a wall of a box, `inward` metres off it.
+inline Vec3 OnWall(const FacilityBox& box, int side, float lateral, float y, float inward = 0)
+{
+    Vec3 place{0, y, 0};
+    place[SideAxis(side)] =
+        (SideSign(side) > 0 ? box.max : box.min)[SideAxis(side)] - static_cast<float>(SideSign(side)) * inward;
+    place[LateralAxis(side)] = lateral;
+    return place;
+}
 
 /// An opening in a wall: from where to where along it, and how high.
 struct Door {
@@ -88,6 +104,8 @@ struct FacilityLayout {
     Vec3 origin{0}; ///< its lowest corner
     int64_t VoxelCount() const { return static_cast<int64_t>(dims.x) * dims.y * dims.z; }
 
+    /// Bars a corridor with a slab of that kind, bulkhead or grate. Returns its middle.
+    Vec3 AddSlab(const FacilityBox& corridor, Vec3 at, float thickness, BoxKind kind);
     /// Once all boxes are there: the shell's size and place, with a margin all around.
     void Measure();
 };

@@ -18,6 +18,9 @@ using FacilityBuilder::FacilityLayout;
 void PlanLayoutBoxes(FacilityLayout& layout);
 void BuildPlanned(SceneObject& root, FacilityLayout& layout);
 
+/// Walkways all along the walls of a box, the two long ones first. A narrow one has no more than those.
+std::vector<FacilityBuilder::PlannedCatwalk> GalleryRing(const FacilityBox& room, float deckHeight);
+
 /// Stretches of a walkway without a railing, where others join; metres from its start.
 struct Gap {
     float from = -1, to = -1;

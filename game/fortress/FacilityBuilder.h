@@ -6,7 +6,7 @@ namespace Korvane::Facility::FacilityBuilder {
 
 inline constexpr Vec3 SpawnPosition{0, 0, -1.5f}, PortalPosition{0, 0, -6};
 
-/// The sandbox facility.
+/// The sandbox facility: small, and stands alone.
 FacilityLayout BuildAll(SceneObject& root, int seed);
 
 } // namespace Korvane::Facility::FacilityBuilder

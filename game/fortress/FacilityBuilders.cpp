@@ -35,10 +35,6 @@ FacilityBuilder::FacilityLayout BareFacility(SceneObject& root, std::string_view
 
 } // namespace
 
-FacilityBuilder::FacilityLayout FacilityBuilder::BuildAll(SceneObject& root, int)
-{
-    return BareFacility(root, "sandbox facility", {0, 0, -1.5f});
-}
 FacilityBuilder::FacilityLayout CampaignFacilityBuilder::BuildAll(SceneObject& root, int)
 {
     return BareFacility(root, "campaign facility", {0, 3.5f, -3});

@@ -16,6 +16,10 @@ namespace Korvane::Facility::CathedralBuilder {
 using FacilityBuilder::FacilityLayout, FacilityBuilder::Room;
 
 inline constexpr Vec3 Size{44, 38, 44};
+inline constexpr float PitDepth = 3, PitHalf = 13;
+/// A balcony's stair runs down along the wall, from an end of the balcony: 13 treads, the lowest `StairDrop` below its deck.
+inline constexpr float StairTread = 0.75f, StairRise = 0.5f, StairLength = 13 * StairTread, StairDrop = 12 * StairRise,
+                       StairWidth = 3;
 
 /// What stands in its middle.
 enum class CathedralVariant : int { ServerCore, WaterPump, MasterHvac, FuelCore };
@@ -28,6 +32,8 @@ struct Parts {
 
 /// Its pit, skylights and balconies, to be carved with the shell. `room` must have its doors.
 void AddLayoutBoxes(FacilityLayout& layout, const Room& room, uint32_t balconySeed);
+/// Its balconies and the doors behind them. `AddLayoutBoxes` calls this.
+void PlanBalconiesAndDoorways(FacilityLayout& layout, const Room& room, uint32_t seed);
 /// Fills it once it is carved.
 Parts Build(SceneObject& parent, FacilityLayout& layout, const Room& room, Voxels::VoxelWorld& shell, uint32_t seed,
             bool buildCore, CathedralVariant variant);

@@ -15,6 +15,7 @@ public:
     AlarmLamps(std::initializer_list<Ref<Light>> lamps) : AlarmLamps(std::vector(lamps)) {}
 
     void Add(Light& lamp) const { list->push_back(lamp); }
+    void Add(const AlarmLamps& others) const { list->insert(list->end(), others.list->begin(), others.list->end()); }
     size_t Count() const { return list->size(); }
     Light* operator[](size_t i) const { return (*list)[i].Get(); } ///< none once it is gone
 

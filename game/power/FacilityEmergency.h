@@ -1,9 +1,15 @@
 #pragma once
+#include "engine/core/Math.h"
+#include "game/common/Korvane.h"
 
 /// Facilities are played on backup power. Set once before a level is built, read by all that gives light in it.
 namespace Korvane::Facility::FacilityEmergency {
 
 extern bool Enabled; ///< the mode may be used at all
+
+// The lights of emergency lamps: all have one colour, and share a unit of strength and of reach.
+inline constexpr Color LampColor{1, 0.16f, 0.06f, 1};
+inline constexpr float LampPower = 2.4f, LampReach = 1.3f;
 
 void Begin(bool facility, bool fusionRoom, int sector);
 void ResetStatics();

@@ -1,0 +1,434 @@
+#include "game/fortress/SandboxFacilityPlan.h"
+
+#include "game/facility/DoorPlacement.h"
+#include "game/facility/FacilityStructures.h"
+#include "game/facility/SeededStream.h"
+#include "game/halls/CathedralBuilder.h"
+
+#include <optional>
+#include <stdexcept>
+
+namespace Korvane::Facility {
+namespace {
+
+using namespace FacilityBuilder;
+
+constexpr RoomType Sequence[] = {RoomType::FuelStorage, RoomType::ContainmentLab, RoomType::HvacShaft, RoomType::EngineRoom,
+                                 RoomType::Reactor};
+constexpr int BulkheadCorridor = 1, JammedCorridor = 2, GrateCorridor = 3;
+constexpr float BulkheadThickness = 2, GrateThickness = 1.5f;
+
+struct Sizes {
+    Vec2 x, y, z;
+};
+Sizes SizesOf(RoomType type)
+{
+    switch (type) {
+    case RoomType::FuelStorage: return {{24, 28}, {17, 20}, {24, 28}};
+    case RoomType::ContainmentLab: return {{20, 24}, {13, 15}, {22, 26}};
+    case RoomType::HvacShaft: return {{20, 22}, {32, 36}, {20, 22}};
+    default: return {{24, 30}, {18, 22}, {24, 28}};
+    }
+}
+
+BoxStyle StyleOf(RoomType type)
+{
+    switch (type) {
+    case RoomType::FuelStorage: return BoxStyle::Fuel;
+    case RoomType::ContainmentLab: return BoxStyle::Lab;
+    case RoomType::HvacShaft: return BoxStyle::Hvac;
+    case RoomType::EngineRoom: return BoxStyle::Engine;
+    default: return BoxStyle::Cathedral;
+    }
+}
+
+float RoundedIn(SeededStream& dice, Vec2 range) { return std::nearbyint(dice.Range(range.x, range.y)); }
+
+Vec3 RoomSize(RoomType type, SeededStream& dice)
+{
+    if (type == RoomType::Reactor)
+        return CathedralBuilder::Size;
+    const Sizes sizes = SizesOf(type);
+    const float x = RoundedIn(dice, sizes.x), y = RoundedIn(dice, sizes.y);
+    return {x, y, RoundedIn(dice, sizes.z)};
+}
+
+float UpperLevel(float roomHeight, float corridorHeight) { return std::floor(roomHeight - corridorHeight - 1.5f); }
+
+/// How high above a room's floor a corridor joins it.
+float PickLevel(float roomHeight, float corridorHeight, SeededStream& dice, float groundChance)
+{
+    constexpr float LeastUpper = 6;
+    const float upper = UpperLevel(roomHeight, corridorHeight);
+    return upper >= LeastUpper && dice.Fraction() > groundChance ? upper : 0;
+}
+
+/// One attempt: a chain of rooms that may run into itself.
+class Chain {
+public:
+    Chain(int seed, int attempt, bool straight)
+        : dice(((static_cast<uint32_t>(seed) * 7919u + static_cast<uint32_t>(attempt) * 3246599u) | 1u) + 104736u),
+          attempt(attempt), straight(straight), shaftFromAbove(dice.Coin())
+    {
+        layout.seed = seed;
+        layout.attempts = attempt + 1;
+    }
+
+    std::optional<FacilityLayout> Plan()
+    {
+        layout.rooms.push_back({.type = RoomType::Entrance,
+                                .box = {.min = {-9, -5, -10}, .max = {9, 6, 8}, .style = static_cast<int>(BoxStyle::Entrance)}});
+        for (const RoomType type : Sequence)
+            if (!AddRoom(type))
+                return {};
+        Shape();
+        return std::move(layout);
+    }
+
+private:
+    bool AddRoom(RoomType type)
+    {
+        constexpr float Highest = 30, Lowest = -26;
+        const Room& prev = layout.rooms.back();
+        const Vec3 size = RoomSize(type, dice);
+        const float prevHeight = prev.box.Size().y;
+        passage.width = RoundedIn(dice, {11, 13});
+        const float cap = RoundedIn(dice, {9, 11});
+        passage.height = std::min(cap, std::min(size.y, prevHeight) - 1);
+
+        const bool fromShaft = prev.type == RoomType::HvacShaft;
+        float leaves;
+        if (!fromShaft)
+            leaves = PickLevel(prevHeight, passage.height, dice, 0.7f);
+        else
+            leaves = shaftFromAbove ? 0 : UpperLevel(prevHeight, passage.height);
+        float enters;
+        if (type == RoomType::HvacShaft)
+            enters = shaftFromAbove ? UpperLevel(size.y, passage.height) : 0;
+        else
+            enters = PickLevel(size.y, passage.height, dice, 0.65f);
+
+        passage.floor = prev.box.min.y + leaves;
+        float floor = passage.floor - enters;
+        if (floor + size.y > Highest || floor < Lowest)
+            floor = passage.floor;
+        for (const int side : SidesFrom(prev)) {
+            constexpr int Tries = 3;
+            constexpr float Longer = 6;
+            for (int i = 0; i < Tries; ++i)
+                if (TryPlace(type, side, size, floor, RoundedIn(dice, {14, 22}) + Longer * static_cast<float>(i))) {
+                    lastExit = side;
+                    return true;
+                }
+        }
+        return false;
+    }
+
+    std::vector<int> SidesFrom(const Room& prev)
+    {
+        constexpr int Ahead = 2, Back = 3;
+        constexpr float Widest = 45, Hindmost = -20;
+        const size_t index = layout.rooms.size() - 1;
+        if (straight || index == 0)
+            return {Ahead};
+        std::vector<int> sides{0, 1, 2, 3};
+        for (int j = 3; j > 0; --j)
+            std::swap(sides[j], sides[dice.Below(j + 1)]);
+        if (dice.Fraction() < 0.4f) {
+            std::erase(sides, Ahead);
+            sides.insert(sides.begin(), Ahead);
+        }
+        const Vec3 centre = prev.box.Center();
+        std::erase_if(sides, [&](int side) {
+            return side == Opposite(lastExit) || (side == 0 && centre.x > Widest) || (side == 1 && centre.x < -Widest) ||
+                   (side == Back && (index <= 2 || centre.z < Hindmost));
+        });
+        return sides;
+    }
+
+    /// The middle of a corridor or room that lies within a wall, 2 m off its corners.
+    float Shifted(float middle, float wallLength)
+    {
+        const float slack = std::max(0.0f, (wallLength - passage.width) / 2 - 2);
+        return std::nearbyint(middle + dice.Range(-slack, slack));
+    }
+
+    bool TryPlace(RoomType type, int side, Vec3 size, float floor, float length)
+    {
+        constexpr float Into = 0.25f; ///< the corridor reaches into both rooms
+        const FacilityBox prev = layout.rooms.back().box;
+        const int along = SideAxis(side), lateral = LateralAxis(side);
+        const auto sign = static_cast<float>(SideSign(side));
+        const float wall = (sign > 0 ? prev.max : prev.min)[along];
+
+        const float middle = Shifted(prev.Center()[lateral], prev.Size()[lateral]);
+        const auto box = [&](float from, float to, float centre, float width, float y, float height) {
+            FacilityBox made;
+            made.min[along] = std::min(from, to), made.max[along] = std::max(from, to);
+            made.min[lateral] = centre - width / 2, made.max[lateral] = centre + width / 2;
+            made.min.y = y, made.max.y = y + height;
+            return made;
+        };
+        FacilityBox corridor =
+            box(wall - Into * sign, wall + (length + Into) * sign, middle, passage.width, passage.floor, passage.height);
+        corridor.kind = BoxKind::Corridor;
+        corridor.axis = along;
+        FacilityBox room = box(wall + length * sign, wall + (length + size[along]) * sign, Shifted(middle, size[lateral]),
+                               size[lateral], floor, size.y);
+        room.style = static_cast<int>(StyleOf(type));
+        if (Blocked(room) || Blocked(corridor))
+            return false;
+
+        const Door door{side, middle - passage.width / 2, middle + passage.width / 2, passage.floor,
+                        passage.floor + passage.height};
+        Room& from = layout.rooms.back();
+        from.doors.push_back(door);
+        from.exit = OnWall(prev, side, middle, passage.floor + 1);
+        from.hasExit = true;
+        Room to{.type = type, .box = room, .doors = {door}};
+        to.doors[0].side = Opposite(side);
+        to.entry = OnWall(room, Opposite(side), middle, passage.floor + 1);
+        to.hasEntry = true;
+        layout.rooms.push_back(std::move(to));
+        layout.corridors.push_back(corridor);
+        return true;
+    }
+
+    /// By anything but the last room, to which it is joined.
+    bool Blocked(const FacilityBox& box) const
+    {
+        constexpr float Clearance = 3;
+        for (size_t i = 0; i + 1 < layout.rooms.size(); ++i)
+            if (Overlaps(box, layout.rooms[i].box, Clearance))
+                return true;
+        return std::ranges::any_of(layout.corridors,
+                                   [&](const FacilityBox& corridor) { return Overlaps(box, corridor, Clearance); });
+    }
+
+    void Shape()
+    {
+        constexpr BoxShape Shapes[] = {BoxShape::Octagon,  BoxShape::Dome,        BoxShape::HexTunnel, BoxShape::SlantedHull,
+                                       BoxShape::Cylinder, BoxShape::DoubleDonut, BoxShape::Trapezoid};
+        for (size_t i = 0; i < layout.rooms.size(); ++i) {
+            if (layout.rooms[i].type != RoomType::Reactor)
+                layout.rooms[i].box.shape = Shapes[(static_cast<size_t>(attempt) + i) % std::size(Shapes)];
+            layout.boxes.push_back(layout.rooms[i].box);
+        }
+        for (FacilityBox& corridor : layout.corridors) {
+            corridor.shape = BoxShape::HexTunnel;
+            layout.boxes.push_back(corridor);
+        }
+    }
+
+    FacilityLayout layout;
+    SeededStream dice;
+    int attempt;
+    bool straight;
+    bool shaftFromAbove; ///< one falls through it, or climbs
+    int lastExit = 3;
+    /// The one that is being placed.
+    struct {
+        float width, height, floor;
+    } passage{};
+};
+
+void AddDoorways(FacilityLayout& layout)
+{
+    for (int i = 0; i < static_cast<int>(layout.corridors.size()); ++i) {
+        const FacilityBox corridor = layout.corridors[i];
+        const Vec3 middle = corridor.Center(), size = corridor.Size();
+        const int last = static_cast<int>(layout.corridors.size()) - 1;
+        if (i == BulkheadCorridor)
+            layout.AddSlab(corridor, middle, BulkheadThickness, BoxKind::Bulkhead);
+        else if (i == GrateCorridor)
+            layout.AddSlab(corridor, middle, GrateThickness, BoxKind::Grate);
+        else
+            layout.boxes.push_back(MakeFrameBox(middle, corridor.axis, size[2 - corridor.axis], size.y, 0,
+                                                i == last             ? FrameTheme::Sliding
+                                                : i == JammedCorridor ? FrameTheme::Jammed
+                                                                      : FrameTheme::Plain));
+    }
+}
+
+/// A hidden way that skips rooms: straight through the rock between two spaces that happen to face each other.
+class Shortcut {
+public:
+    explicit Shortcut(FacilityLayout& layout) : layout(layout)
+    {
+        for (size_t i = 0; i < layout.rooms.size(); ++i) {
+            way.push_back(layout.rooms[i].box);
+            if (i < layout.corridors.size())
+                way.push_back(layout.corridors[i]);
+        }
+    }
+
+    void Add()
+    {
+        constexpr size_t LeastSkipped = 3;
+        for (size_t i = 0; i < way.size(); ++i)
+            for (size_t j = i + LeastSkipped; j + 2 <= way.size(); ++j) // never into the last room
+                for (const int along : {0, 2})
+                    Consider(i, j, along);
+        if (best.score > 0)
+            Dig();
+    }
+
+private:
+    static constexpr float Half = 3, Height = 6, LeastOverlap = 7;
+
+    struct Passage {
+        float score = 0;
+        int along = 0;
+        float from = 0, to = 0, middle = 0, floor = 0;
+
+        float Gap() const { return std::abs(to - from); }
+        float Sign() const { return from <= to ? 1.0f : -1.0f; }
+        FacilityBox Between(float a, float b, float pad, BoxKind kind) const
+        {
+            FacilityBox box{.kind = kind, .axis = along};
+            box.min[along] = std::min(a, b), box.max[along] = std::max(a, b);
+            box.min[2 - along] = middle - Half - pad, box.max[2 - along] = middle + Half + pad;
+            box.min.y = floor - pad, box.max.y = floor + Height + pad;
+            return box;
+        }
+    };
+
+    void Consider(size_t i, size_t j, int along)
+    {
+        constexpr float Shortest = 1.5f, Longest = 45, FromOthers = 2;
+        const FacilityBox &a = way[i], &b = way[j];
+        const Vec3 low = glm::max(a.min, b.min), high = glm::min(a.max, b.max);
+        const int lateral = 2 - along;
+        if (high.y - low.y < LeastOverlap || high[lateral] - low[lateral] < LeastOverlap || high[along] >= low[along])
+            return;
+        const bool forward = a.max[along] < b.min[along];
+        Passage passage{.along = along,
+                        .from = (forward ? a.max : a.min)[along],
+                        .to = (forward ? b.min : b.max)[along],
+                        .middle = (low[lateral] + high[lateral]) / 2,
+                        .floor = low.y + 0.5f};
+        passage.score = 100 * static_cast<float>(j - i) - passage.Gap();
+        if (passage.Gap() < Shortest || passage.Gap() > Longest || passage.score <= best.score)
+            return;
+        const FacilityBox tunnel = passage.Between(passage.from, passage.to, 0, BoxKind::Duct);
+        for (size_t k = 0; k < way.size(); ++k)
+            if (k != i && k != j && Overlaps(tunnel, way[k], FromOthers))
+                return;
+        for (const size_t k : {i, j})
+            if ((k == 2 * BulkheadCorridor + 1 && NearSlab(way[k], tunnel, BulkheadThickness)) ||
+                (k == 2 * GrateCorridor + 1 && NearSlab(way[k], tunnel, GrateThickness)))
+                return;
+        best = passage;
+    }
+
+    /// Whether it would open beside what bars the corridor.
+    static bool NearSlab(const FacilityBox& corridor, const FacilityBox& tunnel, float thickness)
+    {
+        const int axis = corridor.axis;
+        const float slab = corridor.Center()[axis], reach = 3 + thickness / 2;
+        return tunnel.min[axis] < slab + reach && tunnel.max[axis] > slab - reach;
+    }
+
+    void Dig()
+    {
+        constexpr float ThinWall = 4.5f, Plug = 1.5f, Overhang = 0.6f, Pad = 0.5f;
+        const float s = best.Sign(), from = best.from, to = best.to;
+        const auto add = [&](float a, float b, float pad, BoxKind kind) {
+            layout.boxes.push_back(best.Between(a, b, pad, kind));
+        };
+        const auto seal = [&](float a, float b) {
+            layout.shortcutSeals.push_back(best.Between(a, b, 0, BoxKind::Shortcut).Center());
+        };
+        layout.shortcutDuct = best.Gap() > ThinWall;
+        if (layout.shortcutDuct) {
+            add(from + Plug * s, to - Plug * s, 0, BoxKind::Duct);
+            add(from - Overhang * s, from + (Plug + 0.1f) * s, Pad, BoxKind::Shortcut);
+            add(to - (Plug + 0.1f) * s, to + Overhang * s, Pad, BoxKind::Shortcut);
+            seal(from, from + Plug * s);
+            seal(to - Plug * s, to);
+        } else {
+            add(from - Overhang * s, to + Overhang * s, Pad, BoxKind::Shortcut);
+            seal(from, to);
+        }
+        layout.hasShortcut = true;
+        layout.shortcutLength = best.Gap();
+        constexpr float Before = 5;
+        Vec3 out{0};
+        out[best.along] = s * (best.Gap() / 2 + Before);
+        const Vec3 middle = best.Between(from, to, 0, BoxKind::Duct).Center();
+        layout.shortcutFrom = middle - out;
+        layout.shortcutTo = middle + out;
+    }
+
+    FacilityLayout& layout;
+    std::vector<FacilityBox> way; ///< rooms and corridors as one comes through them
+    Passage best;
+};
+
+void BuildRoute(FacilityLayout& layout)
+{
+    constexpr float BeforeCore = 15, Step = 0.5f;
+    std::vector<Vec3>& route = layout.route;
+    route = {{0, layout.rooms[0].box.min.y + 1, 0}};
+    for (const Room& room : layout.rooms) {
+        if (room.hasEntry)
+            route.push_back(room.entry);
+        Vec3 centre = room.box.Center();
+        centre.y = route.back().y;
+        if (room.type == RoomType::Reactor) {
+            if (const float far = glm::distance(route.back(), centre); far > BeforeCore)
+                route.push_back(glm::mix(centre, route.back(), BeforeCore / far));
+            break;
+        }
+        if (!room.hasExit)
+            continue;
+        route.push_back(centre);
+        if (std::abs(room.exit.y - centre.y) > Step)
+            route.push_back({centre.x, room.exit.y, centre.z});
+        route.push_back(room.exit);
+    }
+    for (size_t i = 1; i < route.size(); ++i)
+        layout.pathLength += glm::distance(route[i - 1], route[i]);
+}
+
+std::optional<FacilityLayout> TryGenerate(int seed, int attempt, bool straight)
+{
+    std::optional<FacilityLayout> planned = Chain(seed, attempt, straight).Plan();
+    if (!planned)
+        return {};
+    FacilityLayout& layout = *planned;
+    AddDoorways(layout);
+    CathedralBuilder::AddLayoutBoxes(layout, layout.rooms.back(),
+                                     SandboxFacilityPlan::SeedFor(seed, SandboxFacilityPlan::CathedralStep));
+    Shortcut(layout).Add();
+    FacilityStructures::PlanLayoutBoxes(layout);
+    BuildRoute(layout);
+    layout.Measure();
+    return planned;
+}
+
+} // namespace
+
+FacilityLayout SandboxFacilityPlan::Generate(int seed)
+{
+    constexpr int Attempts = 40, StraightOnes = 4;
+    constexpr int64_t MaxVoxels = 42'000'000;
+    std::optional<FacilityLayout> fits, smallest;
+    for (int i = 0; i < Attempts; ++i) {
+        std::optional<FacilityLayout> layout = TryGenerate(seed, i, i >= Attempts - StraightOnes);
+        if (!layout)
+            continue;
+        const int64_t size = layout->VoxelCount();
+        if (size <= MaxVoxels && layout->hasShortcut)
+            return std::move(*layout);
+        if (!smallest || size < smallest->VoxelCount())
+            smallest = layout;
+        if (!fits && size <= MaxVoxels)
+            fits = std::move(layout);
+    }
+    if (!smallest)
+        throw std::runtime_error(fmt::format("No facility could be planned from seed {}.", seed));
+    return std::move(fits ? *fits : *smallest);
+}
+
+} // namespace Korvane::Facility
