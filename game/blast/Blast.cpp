@@ -104,18 +104,26 @@ void Blast::Push(MovingBody& body, Vec3 point, float radius, float power)
     body.Blow(point, radius, power / std::sqrt(std::max(body.mass / FullMass, 1.0f)), Upward);
 }
 
-void Blast::HurtPilot(Vec3 point, const SceneObject* source, float killRadius, float damageRadius, float maxDamage)
+bool Blast::ClearBlastLine(Vec3 from, Vec3 to, const SceneObject* source, const SceneObject* target)
 {
     constexpr float OwnWreck = 0.45f; // the line begins outside what just burst
-    auto* pilot = FindFirst<Gameplay::PlayerVitals>();
-    const Vec3 way = pilot ? pilot->Pose().Position() - point : Zero;
+    const Vec3 way = to - from;
     const float distance = glm::length(way);
-    if (!pilot || pilot->Dead() || distance > damageRadius)
-        return;
     QueryFilter solid = KorvaneLayers::StructureMask;
     solid.backFaces = true;
     solid.ignore = source;
-    if (!Physics::Line(point + (distance > 1 ? way * (OwnWreck / distance) : Zero), point + way, solid))
+    solid.accepts = [&](const Collider& other) { return !target || !other.Object().IsUnder(*target); };
+    return !Physics::Line(from + (distance > 1 ? way * (OwnWreck / distance) : Zero), to, solid);
+}
+
+void Blast::HurtPilot(Vec3 point, const SceneObject* source, float killRadius, float damageRadius, float maxDamage)
+{
+    auto* pilot = FindFirst<Gameplay::PlayerVitals>();
+    if (!pilot || pilot->Dead())
+        return;
+    const Vec3 at = pilot->Pose().Position();
+    const float distance = glm::distance(at, point);
+    if (distance <= damageRadius && ClearBlastLine(point, at, source, &pilot->Object()))
         pilot->TakeDamage((1 - Clamp01((distance - killRadius) / std::max(damageRadius - killRadius, 0.01f))) * maxDamage, point);
 }
 

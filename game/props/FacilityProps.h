@@ -15,10 +15,17 @@ class VoxelWorld;
 namespace Korvane::Facility::FacilityProps {
 
 inline constexpr float Vs = 0.25f; ///< size of a cell
+inline constexpr int Buried = 2;   ///< cells by which a prop reaches into the floor
 
 Int3 DimVoxels(PropKind kind); ///< y is up
 inline Vec3 DimMeters(PropKind kind) { return Vec3(DimVoxels(kind)) * Vs; }
 const char* PropName(PropKind kind);
+Color GlowColor(const PropSpec& prop);
+/// Of a cell's middle, from the middle of the floor on which the prop stands.
+inline Vec3 PlaceOf(Int3 cell, Int3 dims)
+{
+    return (Vec3(cell) + 0.5f - Vec3{static_cast<float>(dims.x) / 2, Buried, static_cast<float>(dims.z) / 2}) * Vs;
+}
 
 /// The prop's own lamp joins `lamps`. Without `rebuildNow` it is meshed with the next frame, or when the caller flushes all.
 Voxels::VoxelWorld& BuildProp(SceneObject& parent, const PropSpec& spec, const AlarmLamps* lamps = nullptr,

@@ -148,6 +148,8 @@ void LevelScars::Forget()
         current->clear();
 }
 
+bool LevelScars::IsReplaying() { return replaying; }
+
 int LevelScars::Count() { return current ? static_cast<int>(current->size()) : 0; }
 
 void LevelScars::NoteCleared(VoxelWorld& world) { Remember(world, {0, Zero, Zero, Scar::AllOfIt, INFINITY}); }

@@ -17,6 +17,7 @@ inline constexpr int Most = 12'000, DroppedAtOnce = 2000; ///< scars a level; th
 int Begin(const std::string& level, SceneObject& root);
 void End();                                  ///< of recording, until the next `Begin`
 void Forget();                               ///< all levels
+bool IsReplaying();                          ///< what breaks now broke long ago: nobody sees or hears it
 int Count();                                 ///< scars of the level that is recorded
 void NoteCleared(Voxels::VoxelWorld& world); ///< all of it is gone at once, as when a canister bursts
 void ResetStatics();

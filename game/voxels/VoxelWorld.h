@@ -83,7 +83,8 @@ public:
     /// Chunks are filled on all cores at once: a place may depend on a seed, never on dice that are rolled meanwhile.
     ///
     ///     world.Fill([&](ChunkCells& chunk) { chunk.Box(floorFrom, floorTo, VoxelType::FloorPlate); });
-    void Fill(const std::function<void(ChunkCells&)>& fill);
+    /// Who builds many at once leaves the meshing to one `FlushAllDirtyNow` for all.
+    void Fill(const std::function<void(ChunkCells&)>& fill, bool meshNow = true);
 
     /// A new, still empty world that moves by itself: as large as a box of these cells, both corners included, standing where
     /// they stand and looking alike. It lies on the layer of loose pieces.

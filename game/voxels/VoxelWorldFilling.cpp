@@ -6,7 +6,7 @@
 
 namespace Korvane::Voxels {
 
-void VoxelWorld::Fill(const std::function<void(ChunkCells&)>& fill)
+void VoxelWorld::Fill(const std::function<void(ChunkCells&)>& fill, bool meshNow)
 {
     if (!IsInitialized())
         return;
@@ -24,7 +24,8 @@ void VoxelWorld::Fill(const std::function<void(ChunkCells&)>& fill)
     });
     voxels.Compact();
     MarkAllDirty();
-    RebuildDirtyNow();
+    if (meshNow)
+        RebuildDirtyNow();
 }
 
 VoxelWorld& VoxelWorld::NewPiece(const std::string& name, SceneObject* parent, Int3 min, Int3 max,

@@ -1,0 +1,156 @@
+#include "game/props/VolatileProp.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/physics/Queries.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Light.h"
+#include "game/audio/KorvaneAudio.h"
+#include "game/blast/Blast.h"
+#include "game/collapse/Wreckage.h"
+#include "game/common/KorvaneLayers.h"
+#include "game/common/Notices.h"
+#include "game/enemies/BlastHarm.h"
+#include "game/flight/ShipFlightController.h"
+#include "game/fx/FxSystem.h"
+#include "game/hazards/ElectricalArcHazard.h"
+#include "game/power/PowerShock.h"
+#include "game/props/FacilityProps.h"
+#include "game/sectors/PropFillLightCuller.h"
+#include "game/voxels/LevelScars.h"
+#include "game/voxels/VoxelWorld.h"
+
+namespace Korvane::Facility {
+
+using Voxels::VoxelWorld;
+namespace Blast = Weapons::Blast;
+
+struct VolatileProp::Charge {
+    float scale, crater, impulse; ///< of what one sees, in metres, in metres a second
+    float killRadius, damageRadius, shipDamage;
+    SoundId sound;
+    const char* callout;
+};
+
+const VolatileProp::Charge* VolatileProp::ChargeOf(PropKind kind)
+{
+    static constexpr Charge Drum{2.8f, 5.2f, 56, 10, 20, 75, SoundId::CanisterBlast, "ENGINE DRUM DESTROYED"},
+        Silo{2.4f, 6, 48, 9, 18, 65, SoundId::CanisterBlast, "FUEL SILO DESTROYED"},
+        Pedestal{2.1f, 3.2f, 20, 8, 16, 55, SoundId::CrystalShatter, "PEDESTAL DESTROYED"};
+    switch (kind) {
+    case PropKind::EngineDrum: return &Drum;
+    case PropKind::FuelTank: return &Silo;
+    case PropKind::EnergyPedestal: return &Pedestal;
+    default: return nullptr;
+    }
+}
+
+void VolatileProp::Arm(VoxelWorld& body, const PropSpec& prop, Light* glow)
+{
+    const Charge* charge = ChargeOf(prop.kind);
+    if (!charge)
+        return;
+    auto& made = body.Object().Add<VolatileProp>();
+    made.body = body;
+    made.glow = glow;
+    made.kind = prop.kind;
+    made.charge = charge;
+    made.color = FacilityProps::GlowColor(prop);
+    body.IsVolatileProp = true;
+    body.CoreDestroyed.Add([&made](VoxelWorld&, Vec3 core) { made.Explode(core); }); // they live and die together
+    All.push_back(made);
+}
+
+float VolatileProp::KillRadius() const { return charge->killRadius; }
+
+void VolatileProp::Detonate()
+{
+    if (!spent && body)
+        body->BreakCore(body->WorldBounds().Centre());
+}
+
+namespace {
+
+/// What stands around and comes down in stages loses a bite each: often enough to bring it down.
+void KnockDownNearbyStructures(Vec3 centre, float radius)
+{
+    constexpr float Bite = 3.2f;
+    std::vector<Collider*> found;
+    Physics::OverlapAll(centre, radius, found, KorvaneLayers::StructureMask);
+    std::vector<Ref<VoxelWorld>> structures;
+    for (Collider* collider : found)
+        if (auto* world = collider->Object().GetInParents<VoxelWorld>(); world && world->IsInitialized() &&
+                                                                         world->CollapsesInStages && !world->IsDynamicBody() &&
+                                                                         std::ranges::find(structures, world) == structures.end())
+            structures.push_back(world);
+    const Voxels::CarveScope restored;
+    VoxelWorld::HardnessCap = 1;
+    VoxelWorld::SkipVolatileProps = true;
+    for (const Ref<VoxelWorld>& world : structures)
+        if (world)
+            world->CarveSphere(world->WorldBounds().Nearest(centre), Bite);
+}
+
+void ShakeEye(Vec3 core, bool hard)
+{
+    const Camera* eye = Camera::Main();
+    const float near = eye ? 1 - glm::distance(eye->Pose().Position(), core) / (hard ? 60.0f : 38.0f) : 0;
+    auto* craft = near > 0 ? eye->Object().GetInParents<Flight::ShipFlightController>() : nullptr;
+    if (craft)
+        craft->AddShake((hard ? 1.8f : 1) * (1.1f * near * near + 0.3f));
+}
+
+} // namespace
+
+void VolatileProp::Explode(Vec3 core)
+{
+    constexpr int DebrisBudget = 80;
+    constexpr float LeastShove = 11, ArcReach = 8, PowerShake = 0.9f;
+    if (spent)
+        return;
+    spent = true;
+    if (glow) {
+        PropFillLightCuller::Unregister(*glow);
+        glow->SetEnabled(false);
+    }
+    if (LevelScars::IsReplaying()) {
+        body->RemoveCells(Gameplay::Wreckage::Solid(*body));
+        return;
+    }
+    LevelScars::NoteCleared(*body);
+    Show(core);
+    {
+        const Voxels::CarveScope restored;
+        VoxelWorld::SkipVolatileProps = true; // each prop that goes up has its own shot to thank
+        if (IsCanister())
+            Blast::Canister(core, charge->crater, DebrisBudget);
+        else
+            Blast::Detonate(core, Up, charge->crater, DebrisBudget);
+    }
+    Blast::Impulse(core, 3.8f * charge->crater, charge->impulse);
+    KnockDownNearbyStructures(core, std::max(2.5f * charge->crater, LeastShove));
+    Gameplay::HurtDrones(core, &Object(), charge->killRadius, charge->damageRadius);
+    Blast::HurtPilot(core, &Object(), charge->killRadius, charge->damageRadius, charge->shipDamage);
+    Notices::Post(charge->callout, color);
+    Break(core);
+    Gameplay::ElectricalArcHazard::FromWreck(core, IsCanister() ? Down : Pose().Rotation() * Down, IsCanister() ? 10 : 3,
+                                             ArcReach);
+    PowerShock(core, PowerShake);
+    KorvaneAudio::PlayAt(charge->sound, core);
+    ShakeEye(core, IsCanister());
+}
+
+void VolatileProp::Show(Vec3 core) const
+{
+    constexpr float Below = 1.8f; // a canister's fire fills the room below it too
+    if (auto* effects = FX::FxSystem::Instance()) {
+        effects->Explosion(core, charge->scale, color);
+        if (IsCanister()) {
+            effects->Explosion(core + Below * Down, charge->scale, color);
+            Blast::Glare(core);
+        }
+        effects->Flash(core, color, 39 * charge->scale, 1.4f * charge->damageRadius, 0.65f);
+        effects->Sparks(core, Up, 90, color, 5, 20, 1.35f);
+    }
+}
+
+} // namespace Korvane::Facility
