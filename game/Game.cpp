@@ -22,10 +22,12 @@
 #include "game/common/Notices.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
+#include "game/doors/MultiSlidingDoor.h"
 #include "game/enemies/EnemyBolt.h"
 #include "game/enemies/FusionCoreBoss.h"
 #include "game/enemies/UlmecBoss.h"
 #include "game/enemies/UlmecEnemyFactory.h"
+#include "game/enemies/UlmecJuggernaut.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/finale/FusionCollapse.h"
 #include "game/finale/FusionCoreSever.h"
@@ -116,6 +118,7 @@ void Register()
         if (parent)
             Gameplay::AnchorKey::Spawn(*parent, index, label, place);
     });
+    Gameplay::UlmecJuggernaut::ForcesDoors.Add(Facility::MultiSlidingDoor::OpenNear);
     Controls::PadRumble::StopOnQuit();
     App::MayRest = [] { return !Net::NetGame::Active(); }; // others fly on
     Levels::RegisterScenes();

@@ -365,6 +365,18 @@ void FacilityProps::PlanRoomProps(FacilityLayout& layout, SeededStream& dice)
         Furnisher(layout, room, dice).Plan();
 }
 
+void FacilityProps::ClearForLock(Room& room, Vec3 key, std::span<const Vec3> pedestalFloors)
+{
+    constexpr float Free = 3.4f;
+    const auto near = [](const PropSpec& prop, Vec3 place) {
+        return std::hypot(prop.floorPos.x - place.x, prop.floorPos.z - place.z) < Free;
+    };
+    std::erase_if(room.props, [&](const PropSpec& prop) {
+        return prop.kind == PropKind::EnergyPedestal || near(prop, key) ||
+               std::ranges::any_of(pedestalFloors, [&](Vec3 floor) { return near(prop, floor); });
+    });
+}
+
 void FacilityProps::PopulateRoom(SceneObject& parent, const Room& room, const AlarmLamps& lamps)
 {
     for (const PropSpec& prop : room.props)
