@@ -306,7 +306,8 @@ private:
             return true;
         const float depth = prop.kind == PropKind::EnergyPedestal ? -0.75f : -0.45f;
         const Bounds& b = prop.bounds;
-        const float low = std::min(b.max.y - 0.1f, b.min.y + 0.5f), high = std::max(low, b.max.y - 0.35f);
+        const float aboveFloor = std::max(0.5f, 0.05f - depth); // on which it may stand
+        const float low = std::min(b.max.y - 0.1f, b.min.y + aboveFloor), high = std::max(low, b.max.y - 0.35f);
         const Vec3 middle = b.Centre();
         if (SpaceSdf(middle, box) > depth)
             return false;

@@ -35,6 +35,10 @@ FacilityBuilder::FacilityLayout BareFacility(SceneObject& root, std::string_view
 
 } // namespace
 
+FacilityBuilder::FacilityLayout FacilityBuilder::BuildAll(SceneObject& root, int)
+{
+    return BareFacility(root, "sandbox facility", SpawnPosition);
+}
 FacilityBuilder::FacilityLayout CampaignFacilityBuilder::BuildAll(SceneObject& root, int)
 {
     return BareFacility(root, "campaign facility", {0, 3.5f, -3});

@@ -112,11 +112,11 @@ void VolatileProp::Explode(Vec3 core)
         PropFillLightCuller::Unregister(*glow);
         glow->SetEnabled(false);
     }
-    if (LevelScars::IsReplaying()) {
+    if (Gameplay::LevelScars::IsReplaying()) {
         body->RemoveCells(Gameplay::Wreckage::Solid(*body));
         return;
     }
-    LevelScars::NoteCleared(*body);
+    Gameplay::LevelScars::NoteCleared(*body);
     Show(core);
     {
         const Voxels::CarveScope restored;
