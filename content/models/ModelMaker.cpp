@@ -22,6 +22,7 @@ constexpr struct {
     {"ulmec_t4_archon", UlmecArchon},
     {"ulmec_fusion_boss", UlmecFusionBoss},
     {"ulmec_hive_mother", UlmecHiveMother},
+    {"water_pump_tower", WaterPumpTower},
 };
 
 /// Little-endian, as the loader reads it.

@@ -16,4 +16,7 @@ VoxelModel UlmecArchon();
 VoxelModel UlmecFusionBoss();
 VoxelModel UlmecHiveMother();
 
+/// 34 m of pump about a glowing heart. Stands in the pit of a server cathedral.
+VoxelModel WaterPumpTower();
+
 } // namespace Korvane::Content

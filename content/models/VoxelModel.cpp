@@ -43,6 +43,8 @@ void VoxelModel::Mark(std::string name, Vec3 place)
     stamp.markers.push_back({std::move(name), (place + Vec3(stamp.dims) * 0.5f) * stamp.voxelSize}); // from the grid's corner
 }
 
+void VoxelModel::MarkFromOrigin(std::string name, Vec3 metres) { stamp.markers.push_back({std::move(name), metres}); }
+
 void VoxelModel::Plate(const Solid& body, VoxelType plates, VoxelType frame, const Solid& gaps)
 {
     const Solid inner = Grown(body, -1);

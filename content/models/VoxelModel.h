@@ -17,6 +17,7 @@ public:
     void Paint(const Solid& solid, VoxelType type); ///< only what is there already
     void Cut(const Solid& solid);
     void Mark(std::string name, Vec3 place);
+    void MarkFromOrigin(std::string name, Vec3 metres); ///< for what others place by where it stands
 
     /// Armour one cell thick over a darker frame that shows in the gaps between its plates.
     void Plate(const Solid& body, VoxelType plates, VoxelType frame, const Solid& gaps);
@@ -24,8 +25,8 @@ public:
     /// Half a turn about the upright axis, markers too: models are built with their front at +z, enemies fly with it at -z.
     void TurnAround();
 
-    /// Its place is the middle of its floor, not that of its body.
-    void StandOnOrigin() { stamp.origin.y = 0; }
+    /// Its place is the middle of its floor, not that of its body. So many layers of cells stand in the ground.
+    void StandOnOrigin(int buried = 0) { stamp.origin.y = static_cast<float>(-buried) * stamp.voxelSize; }
 
     const VoxelStamp& Stamp() const { return stamp; }
 

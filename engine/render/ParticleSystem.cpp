@@ -18,12 +18,18 @@ constexpr float Skin = 0.01f;      ///< metres kept from what is solid
 
 } // namespace
 
-void ParticleSystem::Emit(const Particle& particle)
+void ParticleSystem::Emit(const Particle& particle, float age)
 {
-    if (Alive() >= most || !(particle.life > 0))
+    if (Alive() >= most || !(particle.life > age))
         return;
-    alive.push_back({particle});
+    alive.push_back({particle, age});
     bounds.Add(particle.position);
+}
+
+void ParticleSystem::Prewarm(float seconds)
+{
+    for (int i = Floor(seconds * rate); i > 0; --i)
+        Emit(source(), static_cast<float>(i) / rate);
 }
 
 void ParticleSystem::Clear()
@@ -89,6 +95,9 @@ void ParticleSystem::Move(Live& particle, float seconds) const
 void ParticleSystem::LateUpdate()
 {
     const float seconds = Time::Delta();
+    if (seconds > 0)
+        for (due += rate * seconds; due >= 1; --due)
+            Emit(source());
     if (seconds <= 0 || alive.empty())
         return;
     Jobs::ForRange(Alive(), Batch, [&](int first, int end) {

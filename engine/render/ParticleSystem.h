@@ -3,7 +3,7 @@
 
 namespace Engine {
 
-/// Small things by the thousand, in world space, each emitted by hand.
+/// Small things by the thousand, in world space, emitted by hand or by a source of its own.
 class ParticleSystem : public Renderer {
 public:
     struct Particle {
@@ -26,7 +26,11 @@ public:
     int collisionMask = -1;
     float bounce = 0.35f, dampen = 0.25f, lifeLost = 0.15f;
 
-    void Emit(const Particle& particle);
+    float rate = 0;                   ///< particles a second that come by themselves,
+    std::function<Particle()> source; ///< from here
+
+    void Emit(const Particle& particle, float age = 0);
+    void Prewarm(float seconds); ///< fills it as if its source had run for so long
     int Alive() const { return static_cast<int>(alive.size()); }
     void Clear();
 
@@ -55,6 +59,7 @@ private:
     Vec3 Wandering(Vec3 place) const;
 
     std::vector<Live> alive;
+    float due = 0; ///< particles, from its source
     Bounds bounds;
 };
 

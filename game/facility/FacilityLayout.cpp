@@ -2,6 +2,13 @@
 
 namespace Korvane::Facility::FacilityBuilder {
 
+const char* NameOf(RoomType type)
+{
+    constexpr const char* Names[] = {"Entrance",  "FuelStorage", "ContainmentLab", "HvacShaft", "EngineRoom", "Reactor",
+                                     "GiantHall", "Lab",         "ControlRoom",    "Cryo",      "Cargo"};
+    return Names[static_cast<int>(type)];
+}
+
 bool Overlaps(const FacilityBox& a, const FacilityBox& b, float margin)
 {
     return glm::all(glm::lessThan(a.min - margin, b.max)) && glm::all(glm::lessThan(b.min, a.max + margin));

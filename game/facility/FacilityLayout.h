@@ -24,6 +24,7 @@ enum class RoomType : int {
     Cryo,
     Cargo
 };
+const char* NameOf(RoomType type);
 
 // A room's walls: 0 faces +x, 1 −x, 2 +z, 3 −z.
 constexpr int SideAxis(int side) { return side < 2 ? 0 : 2; }

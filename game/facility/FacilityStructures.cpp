@@ -26,12 +26,7 @@ struct Span {
 
 template <class Rule> VoxelWorld& Build(SceneObject& parent, const char* name, Vec3 corner, Quat turn, Int3 size, Rule&& rule)
 {
-    SceneObject& object = SceneObject::Create(name, parent);
-    object.Pose().SetPose(corner, turn);
-    auto& world = object.Add<VoxelWorld>();
-    world.Init(size, Voxels::Connectivity::Ground, false, false, VoxelSize);
-    Finish(world);
-    world.CollapsesInStages = true;
+    VoxelWorld& world = FacilityStructures::NewStructure(parent, name, corner, turn, size);
     world.Fill([&](ChunkCells& chunk) { chunk.Each(rule); });
     return world;
 }
@@ -120,6 +115,17 @@ void FacilityStructures::BuildPlanned(SceneObject& root, FacilityLayout& layout)
         ++layout.catwalks;
     }
     BuildRoomDuctsAndConduits(structures, layout, placed);
+}
+
+VoxelWorld& FacilityStructures::NewStructure(SceneObject& parent, const std::string& name, Vec3 corner, Quat turn, Int3 size)
+{
+    SceneObject& object = SceneObject::Create(name, parent);
+    object.Pose().SetPose(corner, turn);
+    auto& world = object.Add<VoxelWorld>();
+    world.Init(size, Voxels::Connectivity::Ground, false, false, VoxelSize);
+    Finish(world);
+    world.CollapsesInStages = true;
+    return world;
 }
 
 VoxelWorld& FacilityStructures::Catwalk(SceneObject& parent, const PlannedCatwalk& plan, std::array<Gap, 2> gaps)

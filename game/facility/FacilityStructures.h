@@ -3,6 +3,7 @@
 #include "game/facility/FacilityLayout.h"
 
 #include <array>
+#include <string>
 
 namespace Korvane::Voxels {
 class VoxelWorld;
@@ -25,6 +26,9 @@ std::vector<FacilityBuilder::PlannedCatwalk> GalleryRing(const FacilityBox& room
 struct Gap {
     float from = -1, to = -1;
 };
+/// Something that stands or hangs in a facility, still empty: what its lowest layer of cells no longer holds comes down, section
+/// by section.
+Voxels::VoxelWorld& NewStructure(SceneObject& parent, const std::string& name, Vec3 corner, Quat turn, Int3 size);
 Voxels::VoxelWorld& Catwalk(SceneObject& parent, const FacilityBuilder::PlannedCatwalk& plan, std::array<Gap, 2> gaps = {});
 Voxels::VoxelWorld& Pillar(SceneObject& parent, Vec3 floorCenter, float height);
 /// Moves a structure a little off those in `placed`, which it joins, so that no two faces lie in one plane.

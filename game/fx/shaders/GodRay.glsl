@@ -11,7 +11,8 @@
 //: value _HalfZ 1
 //: value _Round 0
 // Light in dusty air: as much as the eye's ray crosses of the shaft, up to what is solid. The tube only says where to look.
-// _Opening: its middle, and how much wider the far end is; _Run: the way to there.
+// _Opening: its middle, and how much wider the far end is; _Run: the way to there. _Streaks: how many lie side by side in it,
+// wherever one looks from; _Glow: how much brighter it is below the opening.
 #ifdef VERTEX
 
 void Vertex()
@@ -36,6 +37,15 @@ void Cut(inout vec2 stretch, float at, float way)
         stretch.y = min(stretch.y, meets);
 }
 
+/// Light that is left between the streaks, seen along a ray that passes a shaft so wide.
+float Streaks(vec3 from, vec3 ray, float halfWidth)
+{
+    vec3 across = cross(normalize(_Run), ray);
+    float aside = dot(from, across) / ((length(across) + 0.05) * halfWidth);
+    float wave = sin(3.14159 * _Streaks * aside + 1.7 * sin(4.0 * aside + Eye.w * 0.13));
+    return 1.0 - min(_Streaks, 1.0) * (0.3 + 0.3 * wave);
+}
+
 vec4 Fragment()
 {
     // Along the ray, everything about the shaft changes evenly: how far down a place is, its distance from the axis, the width.
@@ -58,11 +68,10 @@ vec4 Fragment()
     for (float i = 0.0; i < Steps; ++i, at += each) {
         float depth = down + downBy * at, left = clamp(1.0 - depth, 0.0, 1.0);
         vec2 place = (off + offBy * at) / (wide + wideBy * at), inside = max(1.0 - place * place, 0.0);
-        vec2 wave = sin(place * vec2(13.0, 11.0) + sin(place.yx * 5.0 + Eye.w * 0.13) * 2.0);
-        float streak = smoothstep(-0.6, 0.8, wave.x + wave.y);
         float thick = mix(inside.x * inside.y, max(inside.x + inside.y - 1.0, 0.0), _Round);
-        light += thick * left * left * (1.0 - _Streaks * streak + _Glow * exp2(depth * -12.0));
+        light += thick * left * left * (1.0 + _Glow * exp2(depth * -12.0));
     }
-    return vec4(_Color.rgb * (_Intensity * light * each / (_HalfX + _HalfZ)), _Color.a);
+    float width = _HalfX + _HalfZ, halfWidth = 0.5 * width * (wide + wideBy * 0.5 * (stretch.x + stretch.y));
+    return vec4(_Color.rgb * (_Intensity * light * each / width * Streaks(from, ray, halfWidth)), _Color.a);
 }
 #endif
