@@ -40,7 +40,7 @@ void Cut(inout vec2 stretch, float at, float way)
 /// Light that is left between the streaks, seen along a ray that passes a shaft so wide.
 float Streaks(vec3 from, vec3 ray, float halfWidth)
 {
-    vec3 across = cross(normalize(_Run), ray);
+    vec3 across = cross(normalize(_Run.xyz), ray);
     float aside = dot(from, across) / ((length(across) + 0.05) * halfWidth);
     float wave = sin(3.14159 * _Streaks * aside + 1.7 * sin(4.0 * aside + Eye.w * 0.13));
     return 1.0 - min(_Streaks, 1.0) * (0.3 + 0.3 * wave);
