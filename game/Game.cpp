@@ -36,6 +36,7 @@
 #include "game/fx/KorvaneMaterials.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/fx/WhiteHot.h"
+#include "game/halls/HallAtmosphere.h"
 #include "game/hazards/ElectricalArcHazard.h"
 #include "game/hazards/PowerTargets.h"
 #include "game/levels/LevelScenes.h"
@@ -85,6 +86,7 @@ void Register()
     Hooks::AtLoad(0, Facility::FacilityEmergency::ResetStatics);
     Hooks::AtLoad(0, Facility::DeadLampSparks::ResetStatics);
     Hooks::AtLoad(0, Facility::PropFillLightCuller::ResetStatics);
+    Hooks::AtLoad(0, Facility::HallAtmosphere::ResetStatics);
     Hooks::AtLoad(0, Gameplay::CampaignRunState::ResetStatics);
     Hooks::AtLoad(0, Gameplay::ProbeCampaign::ResetStatics);
     Hooks::AtLoad(0, Gameplay::ElectricalArcHazard::ResetStatics);

@@ -1,37 +1,48 @@
 #include "game/halls/HallCore.h"
-#include "game/common/Korvane.h"
+#include "engine/core/SceneObject.h"
+#include "game/facility/FacilityShell.h"
+#include "game/facility/SpaceShape.h"
+#include "game/halls/GiantHallBuilder.h"
+#include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
 
-using namespace Engine;
-using Korvane::Facility::HallCore;
-using Korvane::Voxels::VoxelWorld;
+using namespace Korvane;
+using namespace Korvane::Facility;
 
-TEST(HallCore, BlowsOnceCarvesThatReachItsHeartAddUp)
+TEST(HallCore, BlowsAfterEnoughHitsAndLetsItsDrumBeShotApart)
 {
     Play play;
-    SceneObject& hall = SceneObject::Create("Hall Core");
-    auto& shell = hall.Add<VoxelWorld>();
-    shell.Init({4, 4, 4}, Korvane::Voxels::Connectivity::None);
-    auto& core = hall.Add<HallCore>();
-    core.heartTop = 20;
-    int blown = 0;
-    core.Blown.Add([&](HallCore&) { ++blown; });
+    FacilityBuilder::FacilityLayout plan;
+    const FacilityBox hall{.min = {0, 0, 0},
+                           .max = {44, 24, 44},
+                           .style = static_cast<int>(BoxStyle::HallDrum),
+                           .shape = BoxShape::RingGallery,
+                           .theme = 1};
+    plan.boxes = {hall};
+    plan.Measure();
+    SceneObject& level = SceneObject::Create("Level");
+    auto& shell = FacilityBuilder::BuildShell(level, plan);
+    GiantHallBuilder::Seal(shell, hall, {}, 5);
+    auto& core = HallCore::Create(level, shell, hall);
 
-    const auto carve = [&](VoxelWorld& world, Vec3 at) {
-        VoxelWorld::Carving(world, at, at + Right, 5, VoxelWorld::ShotKind::None, 0, 0);
-    };
-    auto& other = SceneObject::Create("Wall").Add<VoxelWorld>();
-    for (int i = 0; i < 5; ++i) {
-        carve(other, {0, 10, 0}); // not its shell
-        carve(shell, {9, 10, 0}); // past its side
-        carve(shell, {0, 26, 0}); // over its top
+    const Vec3 side = Right * HallMeasures(hall).drum, drum = hall.Center() + side, wall{44, 12, 22};
+    constexpr int Lamps = 200; // they break in sealed walls, too
+    EXPECT_LT(shell.CarveSphere(drum, 3), Lamps);
+    auto& other = SceneObject::Create("Prop").Add<Voxels::VoxelWorld>();
+    other.Init({4, 4, 4}, Voxels::Connectivity::None);
+    for (int i = 0; i < 9; ++i) {
+        Voxels::VoxelWorld::Carving(other, drum, drum, 3, Voxels::ShotKind::None, 0, 0);
+        shell.CarveSphere(wall, 3); // too far away
     }
-    carve(shell, {6, 24, 0}); // just so reaches it
-    carve(shell, {-7, -4, 0});
-    EXPECT_EQ(blown, 0); // 25 each
-    carve(shell, {0, 10, 0});
-    carve(shell, {0, 10, 0});
-    EXPECT_EQ(blown, 1);
+    EXPECT_EQ(core.Damage(), 9);
+    for (int i = 0; i < 5; ++i)
+        shell.CarveSphere(drum, 3);
+    EXPECT_FALSE(core.Spent()) << "54 of 60";
+    shell.CarveSphere(drum, 3);
+    EXPECT_TRUE(core.Spent());
+    EXPECT_GT(shell.CarveSphere(hall.Center() - side, 3), 5 * Lamps);
+    EXPECT_LT(shell.CarveSphere(wall, 3), Lamps);
+    EXPECT_EQ(core.Damage(), 63);
 }

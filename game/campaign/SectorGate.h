@@ -17,6 +17,8 @@ namespace Korvane::Gameplay {
 class PlayerVitals;
 class ScanTarget;
 
+inline bool UnlockAllDoorsForTesting = false; ///< for who tests levels: ways that the campaign opens are open
+
 /// A ring of light that carries who flies through it, nose first, into another level.
 class SectorGate : public Component {
 public:

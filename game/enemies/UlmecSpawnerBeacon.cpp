@@ -58,7 +58,7 @@ float IntervalShare(UlmecTier tier) { return tier == UlmecTier::Scout ? 1.25f : 
 
 // ---- Making one -----------------------------------------------------------------------------------------------------
 
-UlmecSpawnerBeacon& UlmecSpawnerBeacon::Create(SceneObject& parent, Vec3 pos, Quat rot, std::vector<Ref<Light>>* alarmLamps,
+UlmecSpawnerBeacon& UlmecSpawnerBeacon::Create(SceneObject& parent, Vec3 pos, Quat rot, const Facility::AlarmLamps* alarmLamps,
                                                std::vector<UlmecTier> tiers)
 {
     SceneObject& object = SceneObject::Create("ULMEC Spawner (0.25 m)", parent);
@@ -79,7 +79,7 @@ UlmecSpawnerBeacon& UlmecSpawnerBeacon::Create(SceneObject& parent, Vec3 pos, Qu
     light.intensity = 6.5f;
     light.range = 12;
     if (alarmLamps)
-        alarmLamps->push_back(light);
+        alarmLamps->Add(light);
     return *Attach(&panel, &light, pos + out * 1.1f, out, std::move(tiers));
 }
 

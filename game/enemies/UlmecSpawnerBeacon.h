@@ -3,6 +3,7 @@
 #include "engine/core/Transform.h"
 #include "game/common/Korvane.h"
 #include "game/enemies/UlmecTier.h"
+#include "game/power/AlarmLamps.h"
 #include "game/sectors/ISectorGuard.h"
 
 #include <string>
@@ -32,7 +33,7 @@ public:
     static inline std::vector<Ref<UlmecSpawnerBeacon>> All; ///< the enabled ones; entries may have gone
 
     /// A panel of its own, centred on `pos`, its face along the turn's forward. Its lamp joins `alarmLamps`.
-    static UlmecSpawnerBeacon& Create(SceneObject& parent, Vec3 pos, Quat rot, std::vector<Ref<Light>>* alarmLamps = nullptr,
+    static UlmecSpawnerBeacon& Create(SceneObject& parent, Vec3 pos, Quat rot, const Facility::AlarmLamps* alarmLamps = nullptr,
                                       std::vector<UlmecTier> tiers = {});
     /// Makes a beacon of a world that holds glowing cells: the point before them, and the way out of the wall.
     static UlmecSpawnerBeacon* Attach(Voxels::VoxelWorld* w, PointLight* light, Vec3 face, Vec3 outDir,

@@ -1,28 +1,121 @@
 #include "game/halls/HallCore.h"
 
 #include "engine/core/SceneObject.h"
+#include "engine/render/Camera.h"
+#include "game/audio/KorvaneAudio.h"
+#include "game/blast/Blast.h"
+#include "game/enemies/BlastHarm.h"
+#include "game/facility/SpaceShape.h"
+#include "game/flight/ShipFlightController.h"
+#include "game/fx/FxSystem.h"
+#include "game/hazards/ElectricalArcHazard.h"
+#include "game/power/PowerShock.h"
+#include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {
 
-void HallCore::Created()
+using Voxels::VoxelWorld;
+namespace Blast = Weapons::Blast;
+
+namespace {
+
+void ShakePilot(Vec3 from)
 {
-    shell = Object().Get<Voxels::VoxelWorld>();
-    Voxels::VoxelWorld::Carving.Add(
-        *this, [this](Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius, auto...) { OnCarving(world, a, b, radius); });
+    constexpr float Felt = 80;
+    const Camera* eye = Camera::Main();
+    const float near = eye ? 1 - std::min(1.0f, glm::distance(eye->Pose().Position(), from) / Felt) : 0;
+    auto* ship = near > 0 ? eye->Object().GetInParents<Flight::ShipFlightController>() : nullptr;
+    if (ship)
+        ship->AddShake((1.1f * near * near + 0.3f) * 2.6f);
 }
 
-void HallCore::OnCarving(Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius)
+} // namespace
+
+HallCore& HallCore::Create(SceneObject& root, VoxelWorld& shell, const FacilityBox& hall)
+{
+    auto& core = root.Add<HallCore>();
+    core.shell = shell;
+    core.isDrum = hall.Style() == BoxStyle::HallDrum;
+    const float height = hall.Size().y;
+    float middle = 0;
+    switch (hall.Style()) {
+    case BoxStyle::HallDrum: core.radius = HallMeasures(hall).drum, middle = height / 2, core.top = height; break;
+    case BoxStyle::HallPump: core.radius = 6.5f, middle = 8, core.top = 17; break;
+    case BoxStyle::HallFusion: core.radius = 10.6f, middle = 11, core.top = 18; break;
+    default: core.radius = 6.5f, middle = 9.5f, core.top = 17; break;
+    }
+    core.bottom = hall.min.y;
+    core.top += core.bottom;
+    core.heart = hall.Center();
+    core.heart.y = core.bottom + middle;
+    VoxelWorld::Carving.Add(
+        core, [&core](VoxelWorld& world, Vec3 a, Vec3 b, float carved, auto...) { core.OnCarving(world, a, b, carved); });
+    return core;
+}
+
+bool HallCore::Touches(Vec3 p, float reach) const
+{
+    return bottom - reach <= p.y && p.y <= top + reach && glm::distance(Vec2{p.x, p.z}, Vec2{heart.x, heart.z}) <= radius + reach;
+}
+
+void HallCore::OnCarving(const VoxelWorld& world, Vec3 a, Vec3 b, float carved)
 {
     if (!shell)
-        return Voxels::VoxelWorld::Carving.Remove(*this);
-    constexpr Vec3 Ground{1, 0, 1};
-    const float distance = DistanceToSegment(Pose().Position() * Ground, a * Ground, b * Ground);
-    if (shell != &world || damage >= BlowsAt || distance > heartRadius + radius || std::max(a.y, b.y) + radius < heartBottom ||
-        std::min(a.y, b.y) - radius > heartTop)
+        return VoxelWorld::Carving.Remove(*this);
+    if (spent || shell != &world)
         return;
-    damage += radius * radius;
-    if (damage >= BlowsAt)
-        Blown(*this);
+    const Vec3 hit = Touches(b, carved) ? b : a;
+    if (!Touches(hit, carved))
+        return;
+    damage += carved * carved;
+    if (damage >= Toughness)
+        Blow(hit);
+}
+
+void HallCore::Blow(Vec3 at)
+{
+    constexpr float BelowSurface = 3, Apart = 6;
+    spent = true;
+    SetEnabled(false);
+    Vec3 aside{at.x - heart.x, 0, at.z - heart.z};
+    aside = Normalised(aside) * std::min(glm::length(aside), std::max(radius - BelowSurface, 0.0f));
+    const Vec3 first{heart.x + aside.x, std::clamp(at.y, bottom + BelowSurface, top - BelowSurface), heart.z + aside.z};
+    const Vec3 second = !isDrum ? heart : first + Up * (first.y + Apart > top - 2 ? -Apart : Apart);
+
+    shell->FreeSolidAxis();
+    {
+        const Voxels::CarveScope restored;
+        VoxelWorld::SkipVolatileProps = true; // they go up by themselves, not as part of the crater
+        Burst(first);
+        Burst(second);
+    }
+    Blast::Glare(first);
+    Strike(first);
+    Strike(second);
+    Gameplay::ElectricalArcHazard::FromWreck(first, Down, 10, 24);
+    PowerShock(first, 1);
+    KorvaneAudio::PlayAt(SoundId::CanisterBlast, first);
+    KorvaneAudio::PlayAt(SoundId::CanisterBlast, second);
+    ShakePilot(first);
+}
+
+void HallCore::Burst(Vec3 at) const
+{
+    constexpr Color Fire{1, 0.52f, 0.12f, 1};
+    if (auto* effects = FX::FxSystem::Instance()) {
+        effects->Explosion(at, 3.2f, Fire);
+        effects->Explosion(at + Down * 1.8f, 3.2f, Fire);
+        effects->Flash(at, Fire, 120, 25.2f, 0.65f);
+        effects->Sparks(at, Up, 90, Fire, 5, 20, 1.35f);
+    }
+    Blast::Canister(at, Blast::CanisterRadius, 280);
+}
+
+void HallCore::Strike(Vec3 at) const
+{
+    Blast::Impulse(at, 3.8f * Blast::CanisterRadius, Blast::CanisterImpulse);
+    Gameplay::HurtDrones(at, &Object(), Blast::CanisterKillRadius, Blast::CanisterDamageRadius);
+    Blast::HurtPilot(at, &Object(), Blast::CanisterKillRadius, Blast::CanisterDamageRadius, Blast::CanisterShipDamage);
 }
 
 } // namespace Korvane::Facility

@@ -1,0 +1,67 @@
+#pragma once
+#include "game/facility/SeededStream.h"
+#include "game/fortress/GenLevel.h"
+#include "game/fortress/LevelPieces.h"
+#include "game/fortress/RoomSite.h"
+
+#include <array>
+
+namespace Korvane::Facility {
+
+/// Gives a generated facility its play: locks and their keycards, enemies, loot and hazards, each room after its role and after
+/// how far on the main way it lies.
+class FacilityFurnisher {
+public:
+    /// What has been built so far; `layout` is added to.
+    struct Level {
+        SceneObject& root;
+        const GenLevel& plan;
+        FacilityBuilder::FacilityLayout& layout;
+        const Voxels::VoxelWorld& shell;
+        const AlarmLamps& lamps;
+        int toughness; ///< 0 to 3: of the planet, on top of the sector's
+    };
+    FacilityFurnisher(const Level& level, SeededStream& dice) : root(level.root), plan(level.plan), level(level), dice(dice) {}
+
+    void PlaceLocks(); ///< first of all: takes furniture away where keycards are caged
+    void FurnishRooms();
+    void GuardCpu();
+
+private:
+    using Tier = RoomSite::Tier;
+    /// Where on the main way a room lies; below 0: off it.
+    struct Stage {
+        int index, half, last;
+        bool IsFirst() const { return index == 1; }
+        bool IsMiddle() const { return index == half + 1; }
+        bool IsLast() const { return index == last; }
+    };
+
+    std::string LevelId() const { return fmt::format("gen{}_s{}", plan.seed, plan.sector); }
+    RoomSite Site(int room) const { return {level.layout, level.layout.rooms[room], level.lamps}; }
+    Stage StageOf(int room) const;
+    Tier Pick(); ///< an enemy fit for the level
+    int Toughness() const { return std::max(level.toughness, plan.sector); }
+    void AddArmory(const RoomSite& site, Vec3 at, int rack);
+    void AddShard(Vec3 at) const;
+
+    void PlaceKeycard(const GenRoom& room, int index);
+    void FurnishRoom(int index);
+    void FurnishCache(const RoomSite& site);
+    void FurnishSecret(const RoomSite& site);
+    void FurnishKeyRoom(const RoomSite& site, const GenRoom& room);
+    void FurnishPath(const RoomSite& site, const GenRoom& room, Stage stage);
+    int FurnishSpots(const RoomSite& site, const GenRoom& room, Stage stage, int quota, bool& cabled);
+    bool AddPress(const RoomSite& site, const GenRoom& room, Stage stage);
+    void FurnishGiantHall(const RoomSite& site);
+    void FurnishMachineHall(const RoomSite& site);
+
+    SceneObject& root;
+    const GenLevel& plan;
+    const Level level;
+    SeededStream& dice;
+    std::array<Vec3, 3> keys{Zero, Zero, Zero}; ///< where each colour's keycard lies
+    int spawnerSpots = 0, presses = 0, secrets = 0;
+};
+
+} // namespace Korvane::Facility

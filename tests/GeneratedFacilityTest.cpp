@@ -1,0 +1,111 @@
+#include "engine/core/SceneObject.h"
+#include "game/campaign/CampaignSpawnPoint.h"
+#include "game/campaign/FacilityKeycard.h"
+#include "game/campaign/KeycardDoor.h"
+#include "game/campaign/MissionController.h"
+#include "game/campaign/PedestalContainmentLock.h"
+#include "game/campaign/SectorGate.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/fortress/CampaignFacilityBuilder.h"
+#include "game/fortress/CampaignGauntletBuilder.h"
+#include "game/fortress/GeneratedFacilityBuilder.h"
+#include "game/fortress/GeneratedGauntletBuilder.h"
+#include "game/reactor/ReactorCore.h"
+#include "game/voxels/VoxelWorld.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+using namespace Korvane;
+using namespace Korvane::Facility;
+using namespace Korvane::Gameplay;
+using Voxels::VoxelWorld;
+
+namespace {
+
+constexpr float Craft = 0.45f;
+
+bool LeadsTo(const SceneObject& level, std::string_view scene)
+{
+    const auto gates = level.AllInChildren<SectorGate>(true);
+    return std::ranges::any_of(gates, [&](const SectorGate* gate) { return gate->sceneName == scene; });
+}
+
+void ExpectAirAtSpawnPoints(const SceneObject& level, std::initializer_list<const char*> ids)
+{
+    for (const char* id : ids) {
+        Vec3 place;
+        Quat turn;
+        ASSERT_TRUE(CampaignSpawnPoint::TryFind(id, place, turn)) << id;
+        EXPECT_EQ(VoxelWorld::EnsureOpenAir(place, Craft, 2, nullptr), place) << id;
+    }
+    EXPECT_FALSE(level.AllInChildren<VoxelDroneAI>(true).empty());
+}
+
+} // namespace
+
+TEST(GeneratedFacility, HasAllThatItsMissionNeeds)
+{
+    Play play;
+    SceneObject& level = SceneObject::Create("Level");
+    const auto layout = GeneratedFacilityBuilder::BuildAll(level, GeneratedFacilityBuilder::LevelSeed(7, 1), 2, 0);
+    ExpectAirAtSpawnPoints(level, {"from_hub", "from_gauntlet_return"});
+
+    std::set<KeycardColor> doors, cards;
+    for (const auto* door : level.AllInChildren<KeycardDoor>(true))
+        doors.insert(door->requiredColor);
+    for (const auto* card : level.AllInChildren<FacilityKeycard>(true)) {
+        cards.insert(card->color);
+        EXPECT_TRUE(card->IsLocked());
+    }
+    EXPECT_EQ(doors.size(), 3u);
+    EXPECT_EQ(cards, doors);
+
+    ASSERT_TRUE(layout.hasReactor);
+    EXPECT_TRUE(LeadsTo(level, "CampaignHub") && LeadsTo(level, "CampaignGauntlet"));
+    const auto gates = level.AllInChildren<SectorGate>();
+    const auto onward = std::ranges::find(gates, std::string("CampaignGauntlet"), &SectorGate::sceneName);
+    EXPECT_FALSE((*onward)->IsOpen());
+    auto* core = level.GetInChildren<ReactorCore>(true);
+    core->Detonate(core->Center());
+    EXPECT_TRUE((*onward)->IsOpen());
+    ASSERT_TRUE(MissionController::Current());
+    EXPECT_EQ(MissionController::Current()->SectorName, "SECTOR 02 UNCHARTED FACILITY");
+}
+
+TEST(GeneratedFacility, SeedsOfItsLevelsStay)
+{
+    EXPECT_EQ(GeneratedFacilityBuilder::LevelSeed(0, 0), 702093762);
+    EXPECT_EQ(GeneratedFacilityBuilder::CampaignSeed(1), 1207629597);
+}
+
+TEST(Gauntlet, RunsNorthThroughFourOrFiveLegs)
+{
+    using namespace GeneratedGauntletBuilder;
+    for (int seed = 1; seed <= 300; ++seed) {
+        const Plan plan = Make(seed, seed % 9 + 1);
+        ASSERT_TRUE(plan.legs.size() == 4 || plan.legs.size() == 5) << seed;
+        ASSERT_EQ(plan.halls.size() + 1, plan.legs.size()) << seed;
+        EXPECT_EQ(plan.legs.front().dir, Forward) << seed;
+        EXPECT_EQ(plan.legs.back().dir, Forward) << seed;
+        for (size_t i = 1; i < plan.legs.size(); ++i) {
+            EXPECT_GE(glm::dot(plan.legs[i].dir, plan.legs[i - 1].dir), 0) << seed << ": turns back";
+            EXPECT_NEAR(glm::distance(plan.legs[i].from, plan.halls[i - 1].center), HallHalf, 0.01f) << seed;
+        }
+    }
+}
+
+TEST(Gauntlet, GeneratedAndHandMadeOnesCanBeFlown)
+{
+    for (const int tier : {0, 1, 9}) { // 0: a generated one
+        Play play;
+        SceneObject& level = SceneObject::Create("Level");
+        const auto layout =
+            tier ? CampaignGauntletBuilder::BuildHandMade(level, 3, tier) : GeneratedGauntletBuilder::BuildAll(level, 3, 2);
+        ExpectAirAtSpawnPoints(level, {"from_facility_cpu", "from_vault_top"});
+        EXPECT_TRUE(LeadsTo(level, "CampaignFusionCore"));
+        EXPECT_TRUE(layout.hasBulkhead && layout.hasGrate);
+    }
+}
