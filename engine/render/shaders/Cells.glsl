@@ -20,7 +20,7 @@ Pass vec4 CellPlace; // in cells, half a cell below the surface: its whole part 
 /// What is smaller than a pixel would only flicker: it goes before that.
 float CellsSeen(float size)
 {
-    const float Gone = 1.0, Whole = 3.0; // pixels
+    const float Gone = 2.0, Whole = 6.0; // pixels
     float pixels = size * Pixels.y * 0.5 / (EyeUp.w * distance(Place, Eye.xyz));
     return clamp((pixels - Gone) / (Whole - Gone), 0.0, 1.0);
 }
