@@ -20,11 +20,14 @@ struct Recipe {
     bool dense = false; ///< many corners for few pixels, which therefore look the lamps up themselves
 };
 using enum CellChunk::Kind;
-constexpr Recipe Cookbook[] = {{Plain, 4, 0, true}, {Plain, 4, 1, true}, {Plain, 8, 1, true}, {Plain, 8, 4, true},
-                               {Plain, 4, 0},       {Plain, 6, 0},       {Plain, 8, 0},       {Plain, 4, 1},
-                               {Plain, 6, 1},       {Plain, 8, 1},       {Plain, 4, 4},       {Plain, 6, 4},
-                               {Plain, 8, 4},       {Hot, 4, 1},         {Hot, 6, 1},         {Hot, 8, 1},
-                               {Hot, 8, 4},         {Special, 6, 1},     {Special, 8, 1},     {Special, 8, 4}};
+// clang-format off
+constexpr Recipe Cookbook[] = { // the first that serves is taken
+    {Plain, 4, 0, true}, {Plain, 4, 1, true}, {Plain, 8, 1, true}, {Plain, 4, 3, true}, {Plain, 8, 4, true},
+    {Plain, 4, 0}, {Plain, 6, 0}, {Plain, 8, 0}, {Plain, 4, 1}, {Plain, 6, 1}, {Plain, 8, 1}, {Plain, 8, 2}, {Plain, 4, 3},
+    {Plain, 8, 3}, {Plain, 8, 4},
+    {Hot, 4, 1}, {Hot, 6, 1}, {Hot, 8, 1}, {Hot, 8, 4},
+    {Special, 6, 1}, {Special, 8, 1}, {Special, 8, 4}};
+// clang-format on
 constexpr const char* Defines[] = {"#define PLAIN\n", "#define PLAIN\n#define HOT\n", ""};
 
 int RecipeFor(CellChunk::Kind kind, bool dense, const CellPicture::Lamps& lamps)
