@@ -210,14 +210,33 @@ private:
         constexpr BoxShape Shapes[] = {BoxShape::Octagon,  BoxShape::Dome,        BoxShape::HexTunnel, BoxShape::SlantedHull,
                                        BoxShape::Cylinder, BoxShape::DoubleDonut, BoxShape::Trapezoid};
         for (size_t i = 0; i < layout.rooms.size(); ++i) {
+            FacilityBox& box = layout.rooms[i].box;
             if (layout.rooms[i].type != RoomType::Reactor)
-                layout.rooms[i].box.shape = Shapes[(static_cast<size_t>(attempt) + i) % std::size(Shapes)];
-            layout.boxes.push_back(layout.rooms[i].box);
+                box.shape = Shapes[(static_cast<size_t>(attempt) + i) % std::size(Shapes)];
+            if (i == 0 && box.shape == BoxShape::DoubleDonut) // whose middle is solid: the pilot starts there
+                box.shape = BoxShape::Trapezoid;
+            layout.boxes.push_back(box);
         }
-        for (FacilityBox& corridor : layout.corridors) {
+        for (size_t i = 0; i < layout.corridors.size(); ++i) {
+            FacilityBox& corridor = layout.corridors[i];
             corridor.shape = BoxShape::HexTunnel;
+            OpenInto(layout.rooms[i].box, layout.rooms[i].doors.back(), corridor);
+            OpenInto(layout.rooms[i + 1].box, layout.rooms[i + 1].doors.front(), corridor);
             layout.boxes.push_back(corridor);
         }
+    }
+
+    /// Most shapes lean into their box: a corridor goes on until it is in the open.
+    static void OpenInto(const FacilityBox& room, const Door& door, FacilityBox& corridor)
+    {
+        constexpr float Edge = 1;
+        const int axis = SideAxis(door.side);
+        float& end = (SideSign(door.side) > 0 ? corridor.min : corridor.max)[axis];
+        for (const float lateral : {door.latMin + Edge, door.latMax - Edge})
+            for (const float y : {door.yMin + Edge, (door.yMin + door.yMax) / 2}) {
+                const float wall = FacilityStructures::FindInnerWallCoord(room, door.side, lateral, y).coordinate;
+                end = SideSign(door.side) > 0 ? std::min(end, wall) : std::max(end, wall);
+            }
     }
 
     FacilityLayout layout;
