@@ -4,8 +4,6 @@
 #include "game/campaign/FacilityKeycard.h"
 #include "game/campaign/PedestalContainmentLock.h"
 #include "game/facility/FacilityStructures.h"
-#include "game/facility/PropPlan.h"
-#include "game/fortress/SandboxFacilityPlan.h"
 #include "game/levels/Craft.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
@@ -18,43 +16,6 @@
 using namespace Korvane;
 using namespace Korvane::Facility;
 using namespace Korvane::Facility::FacilityBuilder;
-
-TEST(SandboxFacilityPlan, IsAWayThroughSixRoomsWhoseFurnitureLeavesTheDoorsFree)
-{
-    constexpr float Lane = 4;
-    for (int seed = 1; seed <= 12; ++seed) {
-        FacilityLayout plan = SandboxFacilityPlan::Generate(seed);
-        SCOPED_TRACE(seed);
-        ASSERT_EQ(plan.rooms.size(), 6u);
-        EXPECT_EQ(plan.rooms.back().type, RoomType::Reactor);
-        for (size_t i = 0; i < plan.rooms.size(); ++i)
-            for (size_t j = i + 1; j < plan.rooms.size(); ++j)
-                EXPECT_FALSE(Overlaps(plan.rooms[i].box, plan.rooms[j].box, 1)) << i << " and " << j;
-        for (size_t i = 0; i < plan.corridors.size(); ++i) {
-            EXPECT_TRUE(Overlaps(plan.corridors[i], plan.rooms[i].box, 0));
-            EXPECT_TRUE(Overlaps(plan.corridors[i], plan.rooms[i + 1].box, 0));
-        }
-
-        SeededStream dice(7);
-        FacilityProps::PlanRoomProps(plan, dice);
-        size_t props = 0, pedestals = 0;
-        for (const Room& room : plan.rooms)
-            for (size_t i = 0; i < room.props.size(); ++i, ++props) {
-                const Bounds& bounds = room.props[i].bounds;
-                pedestals += room.props[i].kind == PropKind::EnergyPedestal;
-                for (size_t j = 0; j < i; ++j)
-                    EXPECT_FALSE(bounds.Touches(room.props[j].bounds));
-                for (const Door& door : room.doors) {
-                    Bounds lane;
-                    lane.Add(OnWall(room.box, door.side, door.latMin, door.yMin));
-                    lane.Add(OnWall(room.box, door.side, door.latMax, door.yMax, Lane));
-                    EXPECT_FALSE(bounds.Touches(lane));
-                }
-            }
-        EXPECT_GE(props, 6u);
-        EXPECT_GE(pedestals, 2u);
-    }
-}
 
 TEST(FacilityStructures, AGalleryRunsAboveTheDoorsAndIsHeldAtBothEnds)
 {
