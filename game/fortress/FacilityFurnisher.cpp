@@ -1,10 +1,8 @@
 #include "game/fortress/FacilityFurnisher.h"
 
 #include "game/campaign/CodeShard.h"
-#include "game/campaign/FacilityKeycard.h"
 #include "game/campaign/KeycardDoor.h"
 #include "game/campaign/LootSpot.h"
-#include "game/campaign/PedestalContainmentLock.h"
 #include "game/hazards/CrusherPiston.h"
 #include "game/hazards/SweepingHazardBeam.h"
 #include "game/pilot/ScanTarget.h"
@@ -24,18 +22,6 @@ bool HasFlatCeiling(const FacilityBox& box)
 {
     return box.shape == BoxShape::Box || box.shape == BoxShape::Octagon || box.shape == BoxShape::HexTunnel ||
            box.shape == BoxShape::Cylinder;
-}
-
-/// Furniture must not stand between a caged keycard and its pedestals.
-void MakeWay(std::vector<PropSpec>& props, Vec3 key, std::span<const Vec3> pedestals)
-{
-    constexpr float Clearance = 3.4f;
-    std::erase_if(props, [&](const PropSpec& prop) {
-        const auto isNear = [&](Vec3 p) {
-            return glm::distance(Vec2{p.x, p.z}, Vec2{prop.floorPos.x, prop.floorPos.z}) < Clearance;
-        };
-        return prop.kind == PropKind::EnergyPedestal || isNear(key) || std::ranges::any_of(pedestals, isNear);
-    });
 }
 
 } // namespace
@@ -69,7 +55,7 @@ void FacilityFurnisher::AddArmory(const RoomSite& site, Vec3 at, int rack)
                            BySector[std::clamp(plan.sector, 1, 3) - 1][rack]);
 }
 
-void FacilityFurnisher::AddShard(Vec3 at) const { CodeShard::Spawn(root, at); }
+void FacilityFurnisher::AddShard(Vec3 at) const { CodeShard::Spawn(level.root, at); }
 
 // ---- Locks ----------------------------------------------------------------------------------------------------------
 
@@ -83,7 +69,7 @@ void FacilityFurnisher::PlaceLocks()
             std::string id = fmt::format("{}_door{}", LevelId(), link.lockColour);
             if (loops)
                 id += ++letters[link.lockColour];
-            KeycardDoor::Create(root, id, static_cast<KeycardColor>(link.lockColour), link.doorCenter, link.Axis(),
+            KeycardDoor::Create(level.root, id, static_cast<KeycardColor>(link.lockColour), link.doorCenter, link.Axis(),
                                 link.doorWidth, link.doorHeight, nullptr);
         }
     for (int i = 0; i < static_cast<int>(plan.rooms.size()); ++i)
@@ -96,15 +82,12 @@ void FacilityFurnisher::PlaceKeycard(const GenRoom& room, int index)
     constexpr float Height = 3.5f, ToPedestals = 4.5f;
     const RoomSite site = Site(index);
     keys[room.key] = site.Floor(Height);
-    FacilityKeycard* card = FacilityKeycard::Spawn(root, static_cast<KeycardColor>(room.key), keys[room.key]);
     std::vector<Vec3> pedestals;
     for (const float z : {-ToPedestals, ToPedestals})
         for (const float x : {-ToPedestals, ToPedestals})
             pedestals.push_back(site.Floor() + Vec3{x, 0, z});
-    MakeWay(level.layout.rooms[index].props, keys[room.key], pedestals);
-    if (card)
-        PedestalContainmentLock::Create(site.Content(), fmt::format("lock_{}_{}", LevelId(), room.key), *card, pedestals,
-                                        &level.lamps);
+    level.PlaceKeycard(index, static_cast<KeycardColor>(room.key), keys[room.key], fmt::format("lock_{}_{}", LevelId(), room.key),
+                       pedestals);
 }
 
 // ---- Rooms ----------------------------------------------------------------------------------------------------------

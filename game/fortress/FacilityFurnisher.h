@@ -1,5 +1,5 @@
 #pragma once
-#include "game/facility/SeededStream.h"
+#include "game/fortress/FacilitySite.h"
 #include "game/fortress/GenLevel.h"
 #include "game/fortress/LevelPieces.h"
 #include "game/fortress/RoomSite.h"
@@ -12,16 +12,11 @@ namespace Korvane::Facility {
 /// how far on the main way it lies.
 class FacilityFurnisher {
 public:
-    /// What has been built so far; `layout` is added to.
-    struct Level {
-        SceneObject& root;
-        const GenLevel& plan;
-        FacilityBuilder::FacilityLayout& layout;
-        const Voxels::VoxelWorld& shell;
-        const AlarmLamps& lamps;
-        int toughness; ///< 0 to 3: of the planet, on top of the sector's
-    };
-    FacilityFurnisher(const Level& level, SeededStream& dice) : root(level.root), plan(level.plan), level(level), dice(dice) {}
+    /// `toughness`: 0 to 3, of the planet, on top of the sector's.
+    FacilityFurnisher(FacilitySite& level, const GenLevel& plan, int toughness, SeededStream& dice)
+        : level(level), plan(plan), toughness(toughness), dice(dice)
+    {
+    }
 
     void PlaceLocks(); ///< first of all: takes furniture away where keycards are caged
     void FurnishRooms();
@@ -41,7 +36,7 @@ private:
     RoomSite Site(int room) const { return {level.layout, level.layout.rooms[room], level.lamps}; }
     Stage StageOf(int room) const;
     Tier Pick(); ///< an enemy fit for the level
-    int Toughness() const { return std::max(level.toughness, plan.sector); }
+    int Toughness() const { return std::max(toughness, plan.sector); }
     void AddArmory(const RoomSite& site, Vec3 at, int rack);
     void AddShard(Vec3 at) const;
 
@@ -56,9 +51,9 @@ private:
     void FurnishGiantHall(const RoomSite& site);
     void FurnishMachineHall(const RoomSite& site);
 
-    SceneObject& root;
+    FacilitySite& level;
     const GenLevel& plan;
-    const Level level;
+    const int toughness;
     SeededStream& dice;
     std::array<Vec3, 3> keys{Zero, Zero, Zero}; ///< where each colour's keycard lies
     int spawnerSpots = 0, presses = 0, secrets = 0;

@@ -1,0 +1,155 @@
+#include "game/fortress/FacilitySite.h"
+
+#include "engine/render/Camera.h"
+#include "game/campaign/CampaignSpawnPoint.h"
+#include "game/campaign/ExitPortal.h"
+#include "game/campaign/FacilityKeycard.h"
+#include "game/campaign/MissionController.h"
+#include "game/campaign/PedestalContainmentLock.h"
+#include "game/campaign/SectorGate.h"
+#include "game/campaign/WeaponPickup.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/facility/DoorPlacement.h"
+#include "game/facility/FacilityAbstraction.h"
+#include "game/facility/FacilityLighting.h"
+#include "game/facility/FacilityShell.h"
+#include "game/facility/FacilityStructures.h"
+#include "game/facility/PropPlan.h"
+#include "game/fortress/CampaignFacilityBuilder.h"
+#include "game/pilot/CampaignRunState.h"
+#include "game/pilot/ScanTarget.h"
+#include "game/reactor/ReactorCore.h"
+#include "game/sectors/TrailBeacon.h"
+
+namespace Korvane::Facility {
+
+using namespace Gameplay;
+using FacilityBuilder::FacilityLayout, FacilityBuilder::Room, FacilityBuilder::RoomType;
+
+namespace {
+
+constexpr const char* BossId = "FACILITY_CPU";
+
+/// How near the pilot must be for a room to wake: great ones are seen from further away.
+float WakeMargin(const Room& room)
+{
+    if (room.machineHall)
+        return 32;
+    switch (room.type) {
+    case RoomType::GiantHall: return 40;
+    case RoomType::Reactor: return 38;
+    case RoomType::HvacShaft: return 28;
+    default: return 22;
+    }
+}
+
+} // namespace
+
+FacilitySite::FacilitySite(SceneObject& root, FacilityLayout& layout, const Chamber& chamber)
+    : root(root), layout(layout), shell(FacilityBuilder::BuildShell(root, layout)), sectors(Sandbox::SectorManager::Attach(root)),
+      chamber(chamber)
+{
+    for (size_t i = 0; i < layout.rooms.size(); ++i) {
+        Room& room = layout.rooms[i];
+        room.sector = &sectors.Register(fmt::format("{} {}", FacilityBuilder::NameOf(room.type), i),
+                                        Bounds{room.box.min, room.box.max}, WakeMargin(room));
+    }
+}
+
+bool FacilitySite::IsCpuDefeated()
+{
+    const auto* run = CampaignRunState::Instance();
+    return run && run->defeatedBosses.contains(BossId);
+}
+
+void FacilitySite::Dress(SeededStream& dice, int planet, int tier)
+{
+    FacilityProps::PlanRoomProps(layout, dice);
+    FacilityStructures::BuildPlanned(root, layout);
+    FacilityAbstraction::BuildIntrusions(root, layout, tier, static_cast<uint32_t>(layout.seed));
+    const CathedralBuilder::Parts parts = CathedralBuilder::Build(Content(chamber.room), layout, layout.rooms[chamber.room],
+                                                                  shell, chamber.balconySeed, !IsCpuDefeated(), chamber.variant);
+    core = parts.core;
+    if (core) {
+        layout.reactor = core->Center();
+        layout.hasReactor = true;
+    }
+    lamps = FacilityLighting::Place(root, shell, layout, planet);
+    lamps.Add(parts.lamps);
+    layout.lights = static_cast<int>(lamps.Count());
+}
+
+void FacilitySite::PlaceKeycard(int room, KeycardColor color, Vec3 at, const std::string& lockId, std::span<const Vec3> pedestals)
+{
+    FacilityProps::ClearForLock(layout.rooms[room], at, pedestals);
+    if (FacilityKeycard* card = FacilityKeycard::Spawn(root, color, at))
+        PedestalContainmentLock::Create(Content(room), lockId, *card, pedestals, &lamps);
+}
+
+void FacilitySite::FurnishLater()
+{
+    for (const Room& room : layout.rooms)
+        if (room.type != RoomType::Reactor && !room.props.empty())
+            room.sector->SetPopulate(
+                [room, lamps = lamps](SceneObject& content) { FacilityProps::PopulateRoom(content, room, lamps); });
+}
+
+SceneObject& FacilitySite::MarkTargets(const WeakWalls& weakWalls)
+{
+    SceneObject& markers = weakWalls.Mark(root, shell);
+    if (core)
+        ScanTarget::Create(markers, core->Center(), ScanKind::Objective, CoreLabel());
+    return markers;
+}
+
+void FacilitySite::Wake()
+{
+    const Camera* eye = Camera::Main();
+    sectors.RefreshNow(eye ? eye->Pose().Position() : CampaignFacilityBuilder::SpawnPosition);
+}
+
+void FacilitySite::HangDoors()
+{
+    constexpr int DenseRoom = 3; // props
+    PlaceForDenseRooms(root, layout, sectors, DenseRoom, shell);
+    PlaceShellDoorLights(root, shell, layout);
+}
+
+void FacilitySite::AddGates(Vec3 back, Vec3 toGauntlet)
+{
+    CampaignSpawnPoint::Create(root, "from_hub", CampaignFacilityBuilder::SpawnPosition, NoTurn);
+    SectorGate::Create(
+        root, {0, 3.5f, -8.6f}, Forward, "CampaignHub", "SURFACE DROP-SHIP HUB", 0, "from_facility", true,
+        [] {
+            const auto* run = CampaignRunState::Instance();
+            return !VoxelDroneAI::AnyInCombat() &&
+                   (UnlockAllDoorsForTesting || (run && (run->keycards.contains(KeycardColor::Blue) || IsCpuDefeated())));
+        },
+        "SEALED DURING EARLY COMBAT")
+        .radius = 2.4f;
+
+    CampaignSpawnPoint::Create(root, "from_gauntlet_return", back, AngleAxis(180, Up));
+    SectorGate::Create(
+        root, toGauntlet, Forward, "CampaignGauntlet", "BREACH GAUNTLET · ANCIENT FUSION CORE", 0, "from_facility_cpu", false,
+        [reactor = Ref<ReactorCore>(core)] { return !reactor || reactor->IsDestroyed || IsCpuDefeated(); },
+        fmt::format("DESTROY {} TO UNLOCK", CoreLabel()))
+        .noReturn = true;
+}
+
+void FacilitySite::BeginMission(const std::string& name)
+{
+    if (!core)
+        return;
+    core->Destroyed.Add([level = Ref<SceneObject>(root), label = std::string(CoreLabel())](ReactorCore& destroyed) {
+        CampaignRunState& run = CampaignRunState::Ensure();
+        run.Active = true;
+        run.defeatedBosses.insert(BossId);
+        WeaponPickup::GiveBossReward(BossId, level.Get(), destroyed.Center());
+        run.Notify(label + " DESTROYED · BREACH GAUNTLET GATE OPEN AT NORTH WALL", ExitPortal::Green);
+        if (auto* pilot = FindFirst<PlayerVitals>())
+            run.SaveCheckpointHere(&pilot->Object(), {});
+    });
+    root.Add<MissionController>().Init(core, nullptr, lamps, static_cast<int>(layout.drones.size()), 0, name);
+}
+
+} // namespace Korvane::Facility

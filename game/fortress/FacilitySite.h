@@ -1,0 +1,57 @@
+#pragma once
+#include "engine/core/SceneObject.h"
+#include "game/facility/SeededStream.h"
+#include "game/fortress/WeakWalls.h"
+#include "game/halls/CathedralBuilder.h"
+#include "game/pilot/RunRecords.h"
+
+#include <span>
+
+namespace Korvane::Facility {
+
+/// A campaign facility while it is built, whoever planned it: carved and divided into sectors at once, then it takes in what all
+/// of them have.
+class FacilitySite {
+public:
+    /// The room of the objective, and what that is.
+    struct Chamber {
+        int room;
+        uint32_t balconySeed;
+        CathedralBuilder::CathedralVariant variant;
+    };
+
+    FacilitySite(SceneObject& root, FacilityBuilder::FacilityLayout& layout, const Chamber& chamber);
+
+    static bool IsCpuDefeated(); ///< in this run: then the objective is gone
+
+    /// Furniture, walkways and monoliths, then the cathedral, then lamps for all. `planet`: 1 to 3; `tier`: how much of the enemy
+    /// has grown into the rooms.
+    void Dress(SeededStream& dice, int planet, int tier);
+    /// A keycard that pedestals on the floor of its room keep in a cage.
+    void PlaceKeycard(int room, Gameplay::KeycardColor color, Vec3 at, const std::string& lockId,
+                      std::span<const Vec3> pedestals);
+    /// What stands in the rooms is built when somebody comes near. Comes after the locks, which need some of their space.
+    void FurnishLater();
+    SceneObject& MarkTargets(const WeakWalls& weakWalls);
+    void Wake();      ///< the sectors around the pilot
+    void HangDoors(); ///< after all enemies
+    /// The gate home, and the one to the gauntlet, from which a pilot may come back to `back`.
+    void AddGates(Vec3 back, Vec3 toGauntlet);
+    void BeginMission(const std::string& name);
+
+    SceneObject& Content(int room) const { return *layout.rooms[room].sector->contentRoot; }
+
+    SceneObject& root;
+    FacilityBuilder::FacilityLayout& layout;
+    Voxels::VoxelWorld& shell;
+    AlarmLamps lamps;
+
+private:
+    const char* CoreLabel() const { return CathedralBuilder::VariantLabel(chamber.variant); }
+
+    Sandbox::SectorManager& sectors;
+    const Chamber chamber;
+    Gameplay::ReactorCore* core = nullptr; ///< none where it was destroyed before
+};
+
+} // namespace Korvane::Facility
