@@ -26,7 +26,8 @@ enum class RoomType : int {
 };
 const char* NameOf(RoomType type);
 
-// A room's walls: 0 faces +x, 1 −x, 2 +z, 3 −z.
+// A room's walls, by where they face.
+inline constexpr int East = 0, West = 1, North = 2, South = 3; // +x, −x, +z, −z
 constexpr int SideAxis(int side) { return side < 2 ? 0 : 2; }
 constexpr int SideSign(int side) { return side % 2 == 0 ? 1 : -1; }
 constexpr int Opposite(int side) { return side ^ 1; }

@@ -1,6 +1,7 @@
 #include "game/fortress/CampaignFacilityBuilder.h"
 
 #include "game/fortress/GeneratedFacilityBuilder.h"
+#include "game/fortress/HandMadeFacilityBuilder.h"
 #include "game/pilot/CampaignRunState.h"
 
 namespace Korvane::Facility {
@@ -29,6 +30,8 @@ int CampaignFacilityBuilder::LevelSeed(int seed)
 FacilityBuilder::FacilityLayout CampaignFacilityBuilder::BuildAll(SceneObject& root, int seed)
 {
     const int tier = Tier();
+    if (!Shuffled && !GeneratedPlanet())
+        return HandMadeFacilityBuilder::BuildAll(root, seed, tier);
     return GeneratedFacilityBuilder::BuildAll(root, LevelSeed(seed), SectorOf(tier), GeneratedPlanet() ? 0 : PlanetOf(tier));
 }
 

@@ -9,7 +9,7 @@ namespace Korvane::Facility::GeneratedLayout {
 
 /// The four ways to a neighbouring cell, by the number of the wall they lead through.
 inline constexpr Int3 Sideways[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}};
-inline constexpr int East = 0, West = 1, North = 2, South = 3;
+using FacilityBuilder::East, FacilityBuilder::West, FacilityBuilder::North, FacilityBuilder::South;
 
 /// The coarse grid that levels are planned on, and who has which cell: x counts columns, y storeys, z rows. The entrance has
 /// row 0, and beyond the last row lies the CPU chamber.
