@@ -221,6 +221,10 @@ TEST(Render, CamerasDrawInOrderWhatTheirMasksLetThemSee)
     EXPECT_EQ(Middle(play), Int3(0));
     over.mask = 0; // draws nothing, not even its background
     EXPECT_GT(Middle(play).g, 200);
+    RenderWorld::The().SetCovered(true);
+    EXPECT_EQ(Middle(play), Int3(0));
+    RenderWorld::The().SetCovered(false);
+    EXPECT_GT(Middle(play).g, 200);
 }
 
 TEST(Render, DrawsAMeshWithoutAnObjectForOneCameraAndOneFrame)

@@ -33,8 +33,9 @@ Picture Shrunk(const Picture& large, float softEdge)
                     sum += light[large.At(x * Finer + part % Finer, y * Finer + part / Finer)[channel]];
                 into[channel] = static_cast<uint8_t>(Round(std::pow(sum / (Finer * Finer), 1 / Gamma) * 255));
             }
-            const Vec2 toRim = glm::min(Vec2(x, y) + 0.5f, Vec2(small.size) - Vec2(x, y) - 0.5f);
-            const float shown = softEdge > 0 ? Smooth(toRim.x / softEdge) * Smooth(toRim.y / softEdge) : 1;
+            const Vec2 out = (Vec2(x, y) + 0.5f) / Vec2(small.size) * 2.0f - 1.0f;
+            const float toRim = 1 - std::pow(std::pow(out.x, 4.0f) + std::pow(out.y, 4.0f), 0.25f); // of a rounded frame
+            const float shown = softEdge > 0 ? Smooth(toRim / softEdge) : 1;
             into[3] = static_cast<uint8_t>(Round(shown * 255));
         }
     });

@@ -76,14 +76,14 @@ void StageDeparture(SceneObject& stage)
     const auto place = [&](float far, float right, float up) { return SplashEye + way * far + aside * right + Up * up; };
     const Vec3 hero = place(7.5f, 1.9f, -0.6f);
     Pose(stage, "Stamps/player_ship", hero, LookRotation(-way + aside * 0.9f - Up * 0.1f) * AngleAxis(-14, Forward), 3);
-    Pose(stage, "Stamps/player_ship", place(17, -5.5f, 0.6f), LookRotation(-way + aside * 0.5f) * AngleAxis(-8, Forward), 3);
-    Pose(stage, "Stamps/player_ship", place(27, -2.2f, 3.4f), LookRotation(-way + aside * 0.3f), 3);
+    Pose(stage, "Stamps/player_ship", place(20, -6.4f, 4.5f), LookRotation(-way + aside * 0.7f) * AngleAxis(-10, Forward), 3);
+    Pose(stage, "Stamps/player_ship", place(38, 7.5f, 7.4f), LookRotation(-way + aside * 0.5f) * AngleAxis(-6, Forward), 3);
     AddLight(stage, "Fill", hero - way * 3.0f - aside * 3.0f + Up * 1.0f, Ice, 3.5f, 12);
 }
 
 // ---- The fusion core ------------------------------------------------------------------------------------------------
 
-constexpr Vec3 CoreEye{-19, -5, -24}, CoreTarget{2, 1.5f, 0};
+constexpr Vec3 CoreEye{-15, -7, -25}, CoreTarget{-1.5f, 0.4f, 0};
 
 /// A ring of steel with a line of light in it.
 void AddRing(SceneObject& stage, float radius, float thick, Quat turn, Voxels::VoxelType line)
@@ -102,7 +102,9 @@ void AddRing(SceneObject& stage, float radius, float thick, Quat turn, Voxels::V
             const bool notch = std::fmod(degrees, 15.0f) < 2.5f;
             if (std::max(std::abs(out), std::abs(at.y)) > thick - (notch ? Cell : 0))
                 return Air;
-            return std::abs(at.y) < Cell && !notch ? line : std::fmod(degrees, 30.0f) < 15 ? CoreSteel : MonolithSteel;
+            return std::min(std::abs(at.y), std::abs(out)) < Cell && !notch ? line
+                   : std::fmod(degrees, 30.0f) < 15                         ? CoreSteel
+                                                                            : MonolithSteel;
         });
     });
     const Vec3 half = Vec3(across, high, across) * (Cell / 2);
@@ -116,6 +118,7 @@ void StageCore(SceneObject& stage)
     VoxelWorld& hall = NewBody(stage, "Hall", {0, -30, 0}, Hall, Connectivity::None, Cell);
     hall.AmbientOcclusion = hall.GreedyMeshing = true;
     hall.ShaderJitter = 0.8f;
+    hall.EmissionScale = 0.7f;
     hall.Weathering = 0.5f;
     hall.Fill([&](ChunkCells& chunk) {
         chunk.Each([&](Int3 c) {
@@ -128,7 +131,7 @@ void StageCore(SceneObject& stage)
                 return Air;
             if (pillar)
                 return bay > 2 && bay < 3 && storey > 5 && storey < 9 ? LatticeAmber : MonolithDark;
-            return storey < 1.5f ? CoreSteel : storey > 10.5f && std::fmod(degrees, 4.0f) < 2 ? SlitWhite : PanelDark;
+            return storey < 1.5f ? CoreSteel : storey > 11 && std::fmod(degrees, 10.0f) < 2 ? SlitWhite : PanelDark;
         });
     });
 
@@ -147,12 +150,13 @@ void StageCore(SceneObject& stage)
             if (out < Heart - 1)
                 return CoreGlow;
             const float band = std::fmod(at.y + 30, 3.0f), turn = std::fmod(glm::degrees(std::atan2(at.z, at.x)) + 360, 30.0f);
-            const bool open = band < 0.5f || turn < 3 || Noise::Simplex(at * 0.22f + 7.0f) > 0.42f;
+            const bool open = band < 0.5f || turn < 3 || Noise::Simplex(at * 0.22f + 7.0f) > 0.12f;
             return open ? Air : out > Heart - 0.5f ? MonolithSteel : CoreSteel;
         });
     });
-    AddRing(stage, 11.5f, 0.7f, Euler(12, 20, 16), TrimCyan);
-    AddRing(stage, 15, 0.9f, Euler(-14, 0, -10), SeamGold);
+    const Vec3 toEye = Normalised(CoreEye); // the rings stand around it like haloes
+    AddRing(stage, 11, 0.55f, FromTo(Up, Normalised(toEye + Vec3{0.5f, 0.35f, 0})), SeamGold);
+    AddRing(stage, 14, 0.4f, FromTo(Up, Normalised(toEye + Vec3{-0.5f, 0.6f, 0})), TrimCyan);
 
     for (int i = 0; i < 4; ++i) { // clamps that hold it, from above and below
         const float angle = 45 + 90 * static_cast<float>(i);
@@ -178,7 +182,7 @@ void StageCore(SceneObject& stage)
     FX::GodRayVolume::CreateCircular(stage, {0, 29, 0}, 8, 16, Down, 50, 0.4f, Ice, 0.35f, 1.4f);
 
     const Vec3 way = Normalised(CoreTarget - CoreEye), aside = Normalised(glm::cross(Up, way));
-    const Vec3 hero = CoreEye + way * 8.5f - aside * 4.4f - Up * 0.7f;
+    const Vec3 hero = CoreEye + way * 10.0f - aside * 5.6f - Up * 1.9f;
     Pose(stage, "Stamps/player_ship", hero, LookRotation(way + aside * 0.55f + Up * 0.15f) * AngleAxis(12, Forward), 2.4f);
 }
 
@@ -186,7 +190,7 @@ void StageCore(SceneObject& stage)
 
 constexpr Vec3 SwarmEye{0, 0, -16}, SwarmTarget{0, 0.6f, 0};
 
-void AddGrotto(SceneObject& stage, Vec3 half, float rough)
+void AddGrotto(SceneObject& stage, Vec3 half, float rough, Voxels::VoxelType vein)
 {
     constexpr float Cell = 0.5f;
     const Int3 size(glm::ceil((half + 5.0f) * (2 / Cell)));
@@ -198,7 +202,7 @@ void AddGrotto(SceneObject& stage, Vec3 half, float rough)
             const float lumps = Noise::Simplex(at * 0.07f) * rough + Noise::Simplex(at * 0.21f) * rough * 0.35f;
             const float out = (glm::length(at / half) - 1) * std::min(half.x, half.y) + lumps;
             return out < 0                                      ? Air
-                   : Noise::Simplex(at * 0.11f + 40.0f) > 0.62f ? CrystalViolet
+                   : Noise::Simplex(at * 0.11f + 40.0f) > 0.68f ? vein
                    : Noise::Simplex(at * 0.3f) > 0.2f           ? BasaltB
                                                                 : DarkRock;
         });
@@ -209,28 +213,28 @@ void StageSwarm(SceneObject& stage)
 {
     Scenes::Around().fogColor = {0.030f, 0.012f, 0.048f, 1};
     Scenes::Around().fogDensity = 0.016f;
-    AddGrotto(stage, {26, 14, 34}, 4);
+    AddGrotto(stage, {26, 14, 34}, 4, BasaltA);
     const struct {
         const char* model;
         Vec3 at;
         float glow;
     } drones[] = {
-        {"Stamps/ulmec_t4_archon", {6.5f, 2.6f, 6}, 60},    {"Stamps/ulmec_t3_sentinel", {-5.5f, 2.8f, 2}, 14},
-        {"Stamps/ulmec_t2_stalker", {-1.2f, -1.4f, -3}, 9}, {"Stamps/ulmec_t2_stalker", {-10, -0.8f, 7}, 12},
-        {"Stamps/ulmec_t1_scout", {3.6f, -1.8f, -7}, 5},    {"Stamps/ulmec_t1_scout", {-4.6f, 0.2f, -7.5f}, 5},
-        {"Stamps/ulmec_t1_scout", {0.4f, 4, 8}, 8},         {"Stamps/ulmec_t1_scout", {12.5f, -2.4f, 4}, 8},
+        {"Stamps/ulmec_t4_archon", {4, 1.4f, -2}, 7},       {"Stamps/ulmec_t3_sentinel", {-4.6f, 2, 1}, 5},
+        {"Stamps/ulmec_t2_stalker", {-1.8f, -1.7f, -7}, 3}, {"Stamps/ulmec_t2_stalker", {10, -2, 3}, 5},
+        {"Stamps/ulmec_t1_scout", {-6.2f, -1, -5}, 4},      {"Stamps/ulmec_t1_scout", {0.4f, 3.2f, 0}, 5},
+        {"Stamps/ulmec_t1_scout", {9.6f, 3.4f, 5}, 6},      {"Stamps/ulmec_t1_scout", {2.3f, -1.4f, -8}, 2},
     };
     const Vec3 prey{-2, -1.5f, -19};
     for (const auto& drone : drones) {
-        Pose(stage, drone.model, drone.at, Facing(drone.at, prey) * AngleAxis(drone.at.x * 2.5f, Forward), 3);
+        Pose(stage, drone.model, drone.at, Facing(drone.at, prey) * AngleAxis(drone.at.x * 2.5f, Forward), 2.2f);
         AddLight(stage, "Eye", drone.at + Normalised(prey - drone.at) * 3.2f, Violet, drone.glow, 14);
     }
-    AddLight(stage, "Key", {-16, 9, -8}, Amber, 420, 48); // something burns beside the picture
-    AddLight(stage, "Rim", {14, 8, 18}, Violet, 420, 44);
-    Bolt(stage, {5.2f, 1.6f, 1}, {2.6f, 0.2f, -8}, Violet);
-    Bolt(stage, {-5.2f, 2.2f, -1}, {-4.0f, 0.9f, -9}, Violet);
+    AddLight(stage, "Key", {-16, 9, -8}, Amber, 520, 52); // something burns beside the picture
+    AddLight(stage, "Rim", {14, 8, 18}, Violet, 170, 44);
+    Bolt(stage, {3, 0.6f, -5}, {0.6f, -0.6f, -12}, Violet);
+    Bolt(stage, {-4.4f, 1.6f, -1}, {-3.4f, 0.4f, -9}, Violet);
     if (auto* effects = FxSystem::Instance())
-        effects->Explosion({-10.5f, 0.4f, -1}, 2.2f, {1, 0.55f, 0.2f, 1});
+        effects->Explosion({-13, -1, 8}, 1.6f, {1, 0.55f, 0.2f, 1});
 }
 
 // ---- A vault is breached --------------------------------------------------------------------------------------------
@@ -243,7 +247,7 @@ void StageVault(SceneObject& stage)
     constexpr Int3 Size{240, 112, 40};
     constexpr Vec3 Hole{1.2f, 0.4f, 0};
     Scenes::Around().fogDensity = 0.014f;
-    AddGrotto(stage, {30, 13, 30}, 3);
+    AddGrotto(stage, {30, 13, 30}, 3, CrystalCyan);
     VoxelWorld& wall = NewBody(stage, "Vault Wall", {0, -14, 5}, Size, Connectivity::None, Cell);
     wall.AmbientOcclusion = wall.GreedyMeshing = true;
     wall.ShaderJitter = 0.9f;
@@ -283,7 +287,7 @@ void StageVault(SceneObject& stage)
     const Vec3 hero = VaultEye + way * 9.0f - aside * 2.8f - Up * 0.5f;
     Pose(stage, "Stamps/player_ship", hero, LookRotation(way + aside * 0.25f) * AngleAxis(10, Forward), 2.6f);
     if (auto* effects = FxSystem::Instance())
-        effects->Sparks({Hole.x + 2.5f, Hole.y + 1, 0}, Back, 160, {1, 0.6f, 0.2f, 1}, 3, 14, 0.9f, 1.4f, 1.5f);
+        effects->Sparks({Hole.x + 2.5f, Hole.y + 1, 0}, Back, 90, {1, 0.6f, 0.2f, 1}, 8, 30, 1.6f, 1.2f, 1.5f);
 }
 
 } // namespace
@@ -299,14 +303,14 @@ void TakeWelcomeStills(const std::filesystem::path& folder)
          .eye = SplashEye,
          .target = SplashTarget,
          .fieldOfView = 42,
-         .softEdge = 70,
+         .softEdge = 0.3f,
          .stage = StageDeparture},
         {.name = "core",
          .size = Panel,
          .scene = Studio,
          .eye = CoreEye,
          .target = CoreTarget,
-         .fieldOfView = 46,
+         .fieldOfView = 50,
          .stage = StageCore},
         {.name = "swarm",
          .size = Panel,

@@ -15,6 +15,7 @@ namespace Engine {
 namespace {
 
 constexpr float FaintestLamp = 0.001f;
+constexpr int Forms = 3; ///< in which a shader may have to draw
 
 float Milliseconds(double since) { return static_cast<float>(Time::Real() - since) * 1000; }
 
@@ -37,6 +38,7 @@ bool RenderWorld::Open(const Options& options)
             ++windows;
             ready = 0;
             getsReady = options.getsReady;
+            covered = false;
             return true;
         }
         Window::Close();
@@ -72,6 +74,8 @@ void RenderWorld::DescribeLamps(FrameDescription& frame)
 void RenderWorld::DescribeCameras(FrameDescription& frame)
 {
     cameras.clear();
+    if (covered && IsReady())
+        return;
     for (const Camera* camera : Camera::All())
         if (camera->IsActive() && !camera->IsCondemned() && camera->mask != 0)
             cameras.push_back(camera);
@@ -91,15 +95,16 @@ void RenderWorld::DescribeCameras(FrameDescription& frame)
     frame.distortion = cameras.empty() ? 0 : cameras.back()->distortion;
 }
 
+bool RenderWorld::IsReady() const { return !getsReady || ready >= Material::ShadersInUse().size() * Forms; }
+
 /// A shader's first use halts drawing while it is compiled. So that this isn't the first shot of a fight, each one draws
 /// something invisible soon after a material was made of it: one a frame, in each form that it may take.
 void RenderWorld::GetReady(int view)
 {
     using Shape = DrawBatch::Shape;
-    constexpr int Forms = 3;
     static const Mat4 nowhere{0};
     const auto& shaders = Material::ShadersInUse();
-    if (!getsReady || cameras.empty() || ready >= shaders.size() * Forms)
+    if (cameras.empty() || IsReady())
         return;
     const ShaderFile& shader = *shaders[ready / Forms];
     const size_t form = ready++ % Forms;

@@ -25,7 +25,9 @@ public:
     bool Open(const Options& options); ///< false: nothing can be drawn here (logged), the game runs on
     void Describe();                   ///< cameras, lights, renderers as they stand now
     void Submit();                     ///< with what the GUI pass has drawn; waits only if the picture before is not finished
-    Picture Capture();                 ///< the picture submitted last
+    /// Something flat hides all that cameras see. They rest as soon as no shader needs a view to get ready in.
+    void SetCovered(bool on) { covered = on; }
+    Picture Capture();                        ///< the picture submitted last
     bool Screenshot(const std::string& path); ///< the same as a PNG
     void Close();
 
@@ -63,6 +65,7 @@ private:
         bool halfSize;
     };
 
+    bool IsReady() const;
     void GetReady(int view);
     void DescribeLamps(FrameDescription& frame);
     void DescribeCameras(FrameDescription& frame);
@@ -77,7 +80,7 @@ private:
     uint32_t windows = 0; ///< opened so far
     std::shared_ptr<Material> sample;
     size_t ready = 0; ///< shaders and shapes that this window has drawn
-    bool getsReady = false;
+    bool getsReady = false, covered = false;
 };
 
 } // namespace Engine

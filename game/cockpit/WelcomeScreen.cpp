@@ -5,6 +5,7 @@
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "engine/input/Input.h"
+#include "engine/render/RenderWorld.h"
 #include "engine/render/Texture.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/cockpit/TouchControls.h"
@@ -87,6 +88,7 @@ void WelcomeScreen::Show()
     timeScaleBefore = Time::Scale();
     Time::SetScale(0);
     Engine::Audio::SetPaused(true);
+    RenderWorld::The().SetCovered(true);
     LoadArt();
 }
 
@@ -106,6 +108,7 @@ void WelcomeScreen::Close()
     Korvane::Focus::Take(Korvane::Focus::Menu, false);
     Time::SetScale(timeScaleBefore);
     Engine::Audio::SetPaused(false);
+    RenderWorld::The().SetCovered(false);
 }
 
 void WelcomeScreen::Resume()

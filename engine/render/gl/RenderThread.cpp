@@ -114,7 +114,7 @@ void RenderThread::Show(GraphicsDevice& device, SDL_Window* window, const FrameD
         const std::lock_guard guard(lock);
         times = {static_cast<float>(described - began) * 1000, static_cast<float>(finished - described) * 1000, scale};
     }
-    if (steers)
+    if (steers && !frame.views.empty()) // a picture without a scene says nothing about it
         SteerScale(static_cast<float>(finished - began) * 1000);
     SDL_GL_SwapWindow(window);
 }
