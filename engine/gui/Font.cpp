@@ -1,6 +1,7 @@
 #include "engine/gui/Font.h"
 
 #include "engine/core/Log.h"
+#include "engine/gui/DistanceField.h"
 
 #include <filesystem>
 #include <set>
@@ -61,16 +62,25 @@ Font::Font(bool bold) : face(OpenFace(bold))
     }
 }
 
-Font::Picture Font::Draw(char32_t sign, int emPixels) { return Load(sign, emPixels, FT_LOAD_TARGET_LIGHT, false); }
-Font::Picture Font::DrawDistances(char32_t sign, int emPixels) { return Load(sign, emPixels, FT_LOAD_NO_HINTING, true); }
+Font::Picture Font::Draw(char32_t sign, int emPixels) { return Load(sign, emPixels, FT_LOAD_TARGET_LIGHT); }
 
-Font::Picture Font::Load(char32_t sign, int emPixels, int flags, bool distances)
+Font::Picture Font::DrawDistances(char32_t sign, int emPixels)
+{
+    Picture picture = Load(sign, emPixels, FT_LOAD_NO_HINTING);
+    if (picture.coverage.empty())
+        return picture;
+    picture.coverage = DistanceField(picture.coverage, picture.size, Reach);
+    picture.size += 2 * Reach;
+    picture.offset += Int2{-Reach, Reach};
+    return picture;
+}
+
+Font::Picture Font::Load(char32_t sign, int emPixels, int flags) const
 {
     Picture picture;
     picture.advance = std::nearbyint(static_cast<float>(emPixels) * 0.5f);
     if (!face || FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(emPixels)) != 0 ||
-        FT_Load_Char(face, sign, static_cast<FT_Int32>(flags)) != 0 ||
-        FT_Render_Glyph(face->glyph, distances ? FT_RENDER_MODE_SDF : FT_RENDER_MODE_LIGHT) != 0)
+        FT_Load_Char(face, sign, FT_LOAD_RENDER | flags) != 0)
         return picture;
 
     const FT_GlyphSlot glyph = face->glyph;

@@ -29,7 +29,7 @@ public:
 
 private:
     explicit Font(bool bold);
-    Picture Load(char32_t sign, int emPixels, int flags, bool distances);
+    Picture Load(char32_t sign, int emPixels, int flags) const;
 
     FT_FaceRec_* face = nullptr; ///< none: no font was found
     float ascent = 0.93f, lineHeight = 1.164f;

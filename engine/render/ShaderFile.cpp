@@ -58,6 +58,8 @@ void ReadHead(ShaderFile& file)
         } else if (what == "soft" && words >> file.soft) {
         } else if (what == "haze" && words >> word && word == "own") {
             file.ownHaze = true;
+        } else if (what == "blend" && words >> word && word == "own") {
+            file.ownBlend = true;
         } else if (std::string define; what == "when" && words >> word >> define) {
             file.whens.push_back({ValueName(std::string_view(word)), define});
         } else if (std::string count; what == "near" && words >> word >> count) {

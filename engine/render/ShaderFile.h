@@ -18,6 +18,7 @@ namespace Engine {
 ///     //: soft 0.5                fades where it touches something, over so many metres. Drawn at half the resolution:
 ///                                 such things are blurred and cover much
 ///     //: haze own                puts itself into the haze
+///     //: blend own               gives what the screen shows, already multiplied by its coverage; with less of that, light
 ///     //: when _Fog FOG           defines FOG for frames in which the global value _Fog isn't 0
 ///     //: near _Spots _Count      of cells: plain ones change their look near these, a list of places with radii
 ///     //: value _Color 1 1 1 1    four numbers: a vector; one: a float
@@ -46,7 +47,7 @@ struct ShaderFile {
     Queue queue = Queue::Opaque;
     Cull cull = Cull::Back;
     Depth depth = Depth::Write;
-    bool lit = false, ownHaze = false;
+    bool lit = false, ownHaze = false, ownBlend = false;
     float soft = 0;
     std::vector<Value> values;
     std::vector<When> whens;

@@ -1,289 +1,285 @@
 #include "game/cockpit/CockpitHud.h"
 
 #include "engine/core/SceneObject.h"
+#include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
-#include "engine/gui/Gui.h"
-#include "engine/input/Input.h"
-#include "game/campaign/ExitPortal.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Queries.h"
+#include "game/campaign/FacilityKeycard.h"
 #include "game/campaign/MissionController.h"
-#include "game/cockpit/SandboxHud.h"
+#include "game/cockpit/DamageFx.h"
+#include "game/cockpit/NavRadar.h"
 #include "game/common/BossBar.h"
 #include "game/common/Eye.h"
-#include "game/common/Focus.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/common/LevelInfo.h"
-#include "game/common/Notices.h"
-#include "game/controls/Pad.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
+#include "game/net/NetGame.h"
+#include "game/net/RemotePilot.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/pilot/ScannerPing.h"
+#include "game/reactor/ReactorCore.h"
 #include "game/weapons/GuidedMissileView.h"
 #include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Gameplay {
 namespace {
 
-constexpr Color Cyan{0.45f, 0.9f, 1, 0.9f}, Faint{0.45f, 0.9f, 1, 0.25f}, Red{1, 0.25f, 0.16f, 0.95f},
-    Amber{1, 0.66f, 0.25f, 0.95f};
-constexpr float BannerSeconds = 4.5f, HitSeconds = 0.5f;
-constexpr float Edge = 36; // free space along the picture's sides
+using Canvas = HoloCanvas;
 
-Color Faded(Color color, float share) { return {Vec3(color), color.a * share}; }
+constexpr Color Ink{0.55f, 0.85f, 1, 0.9f}, Dim{0.55f, 0.85f, 1, 0.35f};
+constexpr Color AimBlue{0.3f, 0.78f, 1, 1}, AimHostile{1, 0.2f, 0.15f, 1}, AimObjective{0.25f, 1, 0.4f, 1};
+constexpr float DeathFlashSeconds = 0.55f;
 
-std::string FormatTime(float seconds)
-{
-    const int tenths = Floor(10 * std::max(seconds, 0.0f));
-    return fmt::format("{}:{:02}.{}", tenths / 600, tenths / 10 % 60, tenths % 10);
-}
-
-std::string LowerCase(std::string text)
-{
-    std::ranges::transform(text, text.begin(), [](unsigned char letter) { return std::tolower(letter); });
-    return text;
-}
-
-constexpr int Ticks = 24;
-constexpr float Step = 8, GaugeWidth = Ticks * Step - 3;
-
-/// A row of short ticks: more telling at a glance than a plain bar.
-void Gauge(Vec2 at, std::string_view name, float value, float most, Color color)
-{
-    Gui::Label({at.x, at.y, 120, 18}, name, {.size = 12, .color = Faded(color, 0.75f)});
-    Gui::Label({at.x, at.y, GaugeWidth, 18}, fmt::format("{:.0f}", std::ceil(value)),
-               {.size = 15, .bold = true, .anchor = Anchor::TopRight, .color = color});
-    for (int i = 0; i < Ticks; ++i)
-        Gui::Box({at.x + i * Step, at.y + 20, Step - 3, 7}, i < Ceil(value / most * Ticks) ? color : Faded(color, 0.18f));
-}
-
-/// Behind the gauges of one side, which would be lost before a glowing crystal.
-void Pane(float left)
-{
-    constexpr float Margin = 10, Height = 102;
-    Gui::Box({left - Margin, Gui::Height() - Edge - Height - Margin, GaugeWidth + 2 * Margin, Height + 2 * Margin},
-             {0, 0, 0, 0.38f});
-}
-
-/// On a dark strip: a lamp may shine right behind it.
-void Centred(float y, std::string_view text, int size, Color color)
-{
-    const TextStyle style{.size = size, .bold = true, .anchor = Anchor::Top, .color = color};
-    const Vec2 extent = Gui::Measure(text, style), margin{size * 0.6f, size * 0.15f};
-    Gui::Box({(Gui::Width() - extent.x) / 2 - margin.x, y - margin.y, extent.x + 2 * margin.x, extent.y + 2 * margin.y},
-             {0, 0, 0, 0.4f * color.a});
-    Gui::Label({0, y, Gui::Width(), extent.y}, text, style);
-}
-
-std::string_view WeaponName(const Weapons::LaserWeapon& weapon, Weapons::GunType gun)
-{
-    static constexpr std::string_view Guns[] = {"PLASMA", "RAIL DRIVER", "ARC CASTER"};
-    switch (weapon.mode) {
-    case Weapons::LaserWeapon::Mode::CuttingBeam: return "WALL CUTTER";
-    case Weapons::LaserWeapon::Mode::Missiles: return "MISSILES";
-    default: return Guns[static_cast<int>(gun)];
-    }
-}
+/// Below this the texts of the world's marks would no longer be read: small windows show them as large as one of 720 lines.
+constexpr float SmallestScale = 2.0f / 3;
 
 } // namespace
 
+void CockpitHud::Created()
+{
+    holo = std::make_unique<HoloCanvas>();
+    if (!Object().Get<DamageFx>())
+        Object().Add<DamageFx>();
+}
+
 void CockpitHud::Started()
 {
+    cam = Object().Get<Camera>();
+    radar = Object().Get<NavRadar>();
+    damage = Object().Get<DamageFx>();
     weapon = Object().Get<Weapons::LaserWeapon>();
+    ship = Object().GetInParents<Flight::ShipFlightController>();
     vitals = Object().GetInParents<PlayerVitals>();
-    craft = Object().GetInParents<Flight::ShipFlightController>();
+    scanner = Object().GetInParents<ScannerPing>();
     ResetRun();
 }
 
-void CockpitHud::ResetRun() { runBegan = Time::Now(); }
+void CockpitHud::ResetRun() { startTime = Time::Now(); }
 
-void CockpitHud::Gui()
-{
-    Pane(Edge);
-    Pane(Gui::Width() - Edge - GaugeWidth);
-    if (vitals)
-        DrawVitals(*vitals);
-    const auto* mission = MissionController::Current();
-    const bool over = (vitals && vitals->Dead()) || (mission && mission->IsOver());
-    if (!over && !Object().Get<Sandbox::SandboxHud>()) { // which has its own
-        DrawCrosshair({Gui::Width() / 2, Gui::Height() / 2});
-        DrawKeys();
-    }
-    if (craft)
-        DrawFlight(*craft);
-    if (weapon)
-        DrawWeapon(*weapon);
-    if (over)
-        DrawEnd(mission);
-    else if (mission)
-        DrawMission(*mission);
-    if (!over)
-        DrawBosses();
-    DrawMessages();
-}
+void CockpitHud::Update() { fps += (1 / std::max(Time::UnscaledDelta(), 0.0001f) - fps) * 0.05f; }
 
-void CockpitHud::DrawCrosshair(Vec2 centre)
+void CockpitHud::Compose()
 {
-    constexpr float Gap = 5, Length = 8;
-    for (const float side : {-1.0f, 1.0f}) {
-        const float from = side > 0 ? Gap : -Gap - Length;
-        Gui::Box({centre.x + from, centre.y - 1, Length, 2}, Cyan);
-        Gui::Box({centre.x - 1, centre.y + from, 2, Length}, Cyan);
-    }
-    Gui::Box({centre.x - 1, centre.y - 1, 2, 2}, Cyan);
-}
-
-void CockpitHud::DrawKeys()
-{
-    constexpr float ShownSeconds = 10;
-    const bool pad = Controls::Pad::UsingPad();
-    const float y = std::min(Gui::Height() * 0.66f, Gui::Height() - 230); // clear of gauges and crosshair
-    const int size = Round(std::clamp(Gui::Width() / 64, 10.0f, 14.0f));
-    if (!pad && !Input::IsCursorLocked())
-        return Centred(y, "Click to capture the mouse   (Space fires and the numpad steers without it)", size, Cyan);
-    if (keysShown >= ShownSeconds)
+    const bool flying = Weapons::GuidedMissileView::Flying();
+    eye = flying ? Eye::Now() : cam.Get();
+    if (!eye)
         return;
-    keysShown += Time::Delta();
-    const Color color = Faded(Cyan, std::min(ShownSeconds - keysShown, 1.0f));
-    Centred(y,
-            pad ? "Left stick move  LB/LT up/down  Right stick aim  X/B roll  Click left stick boost"
-                : "WASD thrust  Q/E down/up  Z/X roll  Shift boost  ·  Numpad 2/8 pitch  4/6 yaw  7/9 roll  5 level",
-            size, color);
-    Centred(
-        y + 24,
-        pad ? "RT fire  RB missile  D-pad ←↑→ weapons  Y next  ·  Click right stick flare  D-pad ↓ light"
-            : "LMB/Space fire  RMB/C missile  1/2/3/Wheel switch (1/3 again cycles)  ·  F flare  H light  ·  Esc release mouse",
-        size, color);
-}
+    holo->Begin(*eye);
+    u = std::max(holo->Height() / 1080, SmallestScale);
 
-void CockpitHud::DrawVitals(const PlayerVitals& pilot)
-{
-    const float bottom = Gui::Height() - Edge;
-    const int seconds = Floor(Time::Now() - runBegan);
-    Gui::Label({Edge, bottom - 100, GaugeWidth, 18}, fmt::format("{}:{:02}", seconds / 60, seconds % 60),
-               {.size = 12, .color = Faint});
-    Gauge({Edge, bottom - 72}, "SHIELD", pilot.Shield, pilot.maxShield, Cyan);
-    Gauge({Edge, bottom - 32}, "HULL", pilot.Hull, pilot.hullCapacity, pilot.Hull < 0.3f * pilot.hullCapacity ? Red : Amber);
-
-    const float hit = 1 - (Time::Now() - pilot.LastHitTime) / HitSeconds;
-    if (hit > 0)
-        Gui::Edge({0, 0, Gui::Width(), Gui::Height()}, Faded(pilot.LastHitHull ? Red : Cyan, hit), 10);
-}
-
-void CockpitHud::DrawFlight(const Flight::ShipFlightController& ship)
-{
-    const Vec2 corner{Gui::Width() - Edge - GaugeWidth, Gui::Height() - Edge};
-    Gauge({corner.x, corner.y - 32}, "SPEED", ship.Speed(), ship.topSpeed * ship.afterburner, Cyan);
-    Gui::Label({corner.x, corner.y - 100, GaugeWidth, 18}, "LIGHT", {.size = 12, .color = ship.HeadlightOn() ? Cyan : Faint});
-}
-
-void CockpitHud::DrawWeapon(Weapons::LaserWeapon& gun)
-{
-    using Weapons::MissileType;
-    static constexpr std::string_view Missiles[] = {"CONCUSSION", "HOMING", "CLUSTER", "GUIDED", "MEGA"};
-    const Weapons::Arsenal& arsenal = gun.Arsenal();
-    const MissileType type = arsenal.Missile;
-    const bool basic = type == MissileType::Concussion;
-    const int count = basic ? gun.Missiles : arsenal.Stock(type), rack = basic ? gun.fullRack : Weapons::Arsenal::FullRack(type);
-
-    const Vec2 corner{Gui::Width() - Edge - GaugeWidth, Gui::Height() - Edge};
-    Gauge({corner.x, corner.y - 72}, Missiles[static_cast<int>(type)], count, rack, Amber);
-    Gui::Label({corner.x, corner.y - 102, GaugeWidth, 20}, WeaponName(gun, arsenal.Gun),
-               {.size = 15, .bold = true, .anchor = Anchor::TopRight, .color = Cyan});
-
-    const auto* target = gun.LockTarget();
-    const Camera* eye = Eye::Now();
-    const Vec3 seen = target && eye ? eye->ToScreen(target->Center()) : Vec3{-1};
-    if (seen.z > 0)
-        Gui::Edge({seen.x / Gui::Scale() - 18, seen.y / Gui::Scale() - 18, 36, 36}, Red, 2);
-    if (Weapons::GuidedMissileView::Flying())
-        Centred(Gui::Height() * 0.8f, fmt::format("GUIDED MISSILE  {:.0f} %", 100 * Weapons::GuidedMissileView::TimeLeft()), 15,
-                Amber);
-}
-
-void CockpitHud::DrawMission(const MissionController& mission)
-{
-    if (mission.CurrentPhase == MissionController::Phase::Breach) {
-        Centred(24, "OBJECTIVE  ·  DESTROY THE " + mission.ObjectiveName(), 15, Amber);
-        Centred(50, fmt::format("drones destroyed {}/{}", mission.DronesDestroyed, mission.DronesTotal), 12, Cyan);
-    } else if (mission.EscapeSeconds() <= 0) {
-        Centred(24, mission.ObjectiveName() + " DESTROYED", 15, ExitPortal::Green);
-    } else {
-        const float left = mission.EscapeTimeLeft();
-        const bool hurry = left < 15;
-        if (!hurry || std::fmod(Time::Now(), 0.8f) < 0.55f)
-            Centred(24, mission.ObjectiveName() + " DESTROYED  ·  ESCAPE TO THE PORTAL", 15, hurry ? Red : Amber);
-        Centred(50, FormatTime(left), 30, hurry ? Red : Amber);
+    const bool alive = !vitals || !vitals->Dead();
+    if (!alive && vitals->DeathTime >= 0 && Time::Unscaled() - vitals->DeathTime < DeathFlashSeconds) {
+        holo->bands.clear();
+        DamageFx::DrawSignalLost(*holo, Time::Unscaled() - vitals->DeathTime);
+        return holo->End(Time::Now());
     }
-}
-
-/// Names and what is left of their cores, in the enemy's colour, below the objective.
-void CockpitHud::DrawBosses()
-{
-    constexpr Color Violet{0.8f, 0.45f, 1, 0.95f};
-    constexpr float Width = 420;
-    float y = 88;
-    for (const BossBar* boss : BossBar::ActiveBosses) {
-        const float health = boss->health();
-        if (health <= 0)
-            continue;
-        const float left = (Gui::Width() - Width) / 2;
-        Centred(y, boss->label, 13, Violet);
-        Gui::Box({left - 2, y + 22, Width + 4, 10}, {0, 0, 0, 0.5f});
-        Gui::Box({left, y + 24, Width, 6}, Faded(Violet, 0.2f));
-        Gui::Box({left, y + 24, Width * Clamp01(health), 6}, Violet);
-        y += 44;
-    }
-}
-
-void CockpitHud::DrawEnd(const MissionController* mission)
-{
-    const bool complete = mission && mission->CurrentPhase == MissionController::Phase::Complete;
-    const float top = Gui::Height() * 0.36f;
-    Gui::Box({0, 0, Gui::Width(), Gui::Height()}, {0, 0, 0, 0.45f});
-    if (complete)
-        Centred(top, "MISSION COMPLETE", 44, ExitPortal::Green);
-    else
-        Centred(top, mission ? mission->FailReason : "HULL BREACHED", 44, Red);
-    if (mission) {
-        const std::string time = FormatTime(mission->RunTime());
-        const std::string drones = fmt::format("drones {}/{}", mission->DronesDestroyed, mission->DronesTotal);
-        Centred(top + 68, complete ? "RUN TIME  " + time : "survived " + time + "  ·  " + drones, complete ? 24 : 16, Cyan);
-        if (complete)
-            Centred(top + 106, LowerCase(mission->ObjectiveName()) + " destroyed  ·  " + drones, 15, Cyan);
-    }
-    if (Focus::endScreenReady)
-        Centred(top + 138, RestartHint(complete), 15, Cyan);
-}
-
-std::string CockpitHud::RestartHint(bool complete)
-{
-    using Controls::Pad::Hint;
     const auto* mission = MissionController::Current();
-    const auto* run = CampaignRunState::Instance();
-    const std::string sector = mission ? LowerCase(mission->SectorName) : "cave";
-    if (!LevelInfo::Current().isCampaign)
-        return fmt::format(fmt::runtime(Hint("R / F5  new {0}        Shift+R / Shift+F5  retry this {0}",
-                                             "A  new {0}        Shift+F5  retry this {0} (keyboard)")),
-                           sector);
-    if (complete)
-        return fmt::format(fmt::runtime(Hint("R / F5  new {0}        Shift+R / Shift+F5  reset campaign",
-                                             "A  new {0}        Shift+F5  reset campaign   (keyboard)")),
-                           sector);
-    if (run && run->OutOfDrones())
-        return std::string(Hint("R / Shift+F5  new campaign", "A  new campaign        Shift+F5  reset campaign   (keyboard)"));
-    return std::string(Hint("R  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign",
-                            "A  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign   (keyboard)"));
+    if (damage)
+        damage->Apply(*holo);
+    if (alive) {
+        if (damage)
+            damage->Draw(*holo);
+        DrawHitGlow();
+        DrawTunnelMouths();
+        DrawWaypoints(mission);
+        DrawScanMarkers();
+        DrawLock();
+        DrawAim();
+        if (flying) {
+            DrawMissileView();
+        } else {
+            DrawHorizon();
+            DrawLeftDisplay();
+            DrawRightDisplay();
+            if (radar)
+                radar->DrawDisc(*holo);
+            DrawCards();
+        }
+        DrawClock(mission);
+    }
+    DrawObjective(mission);
+    holo->End(Time::Now());
 }
 
-void CockpitHud::DrawMessages()
+bool CockpitHud::Project(Vec3 world, Vec2& at, float& depth) const
 {
+    const Vec3 seen = eye->ToScreen(world);
+    at = Vec2(seen);
+    depth = seen.z;
+    return depth > 0.05f;
+}
+
+float CockpitHud::Distance(Vec3 world) const { return glm::distance(world, eye->Pose().Position()); }
+
+void CockpitHud::Say(Vec2 at, std::string_view text, float size, Color color, Align align)
+{
+    holo->TextPx(at, text, u * size, color, align);
+}
+
+std::string CockpitHud::FormatTime(float seconds)
+{
+    const int tenths = static_cast<int>(std::round(10 * std::max(seconds, 0.0f))); // first, or 59.97 s would show as 0:60.0
+    return fmt::format("{}:{:02}.{}", tenths / 600, tenths / 10 % 60, tenths % 10);
+}
+
+// ---- What hit, and what is aimed at -------------------------------------------------------------------------------------
+
+void CockpitHud::DrawHitGlow()
+{
+    constexpr float HitSeconds = 0.45f, PickupSeconds = 0.4f;
+    if (!vitals)
+        return;
+    if (const float age = Time::Now() - vitals->LastHitTime; age >= 0 && age < HitSeconds) {
+        const Vec3 from = glm::conjugate(eye->Pose().Rotation()) * (vitals->LastHitFrom - eye->Pose().Position());
+        const Vec3 aside = Normalised({from.x, -from.y, 0});
+        const bool allAround = from.z < 0 || glm::length(Vec2(from)) < 0.25f * from.z;
+        holo->hitDir = {aside.x, aside.y, allAround ? 0.6f : 0};
+        const float left = 1 - age / HitSeconds;
+        if (vitals->LastHitHull)
+            holo->HitGlow({1, 0.16f, 0.08f, 1}, 1.6f * left);
+        else
+            holo->HitGlow({0.25f, 0.6f, 1, 1}, left);
+    }
+    if (const float age = Time::Now() - vitals->LastPickupTime; age >= 0 && age < PickupSeconds)
+        holo->EdgeGlow({0.3f, 0.9f, 1, 1}, 0.5f * (1 - age / PickupSeconds));
+}
+
+CockpitHud::Aim CockpitHud::AimTarget() const
+{
+    constexpr float Range = 400;
+    const Hit hit = Physics::Ray(eye->Pose().Position(), eye->Pose().Forward(), Range, KorvaneLayers::PlayerWeaponMask);
+    if (!hit)
+        return Aim::Nothing;
+    const SceneObject& object = hit.collider->Object();
+    if (const auto* drone = object.GetInParents<VoxelDroneAI>(); drone && !drone->IsDead())
+        return Aim::Hostile;
+    if (const auto* pilot = object.GetInParents<Net::RemotePilot>(); pilot && !pilot->Dead)
+        return Net::NetGame::Hostile(pilot->Side) ? Aim::Hostile : Aim::Nothing;
+    const auto* core = object.GetInParents<ReactorCore>();
+    return core && !core->IsDestroyed ? Aim::Objective : Aim::Nothing;
+}
+
+void CockpitHud::DrawAim()
+{
+    struct Tick {
+        Vec2 way;
+        float from, to;
+    };
+    static constexpr Tick Ticks[] = {{{-1, 0}, 24, 42}, {{1, 0}, 24, 42}, {{0, -1}, 26, 41}, {{0, 1}, 18, 33}};
+    const Aim aim = AimTarget();
+    const bool target = aim != Aim::Nothing;
+    const Color ink = Canvas::Fade(aim == Aim::Hostile ? AimHostile : target ? AimObjective : AimBlue, target ? 1 : 0.85f);
+    const float scale = holo->Scale();
+    const bool cutter = weapon && weapon->mode == Weapons::LaserWeapon::Mode::CuttingBeam;
+    const float r = scale * ((cutter ? 12 : 16) * (target ? 1.15f : 1) + (weapon && weapon->Firing ? 1.5f : 0));
+    const Vec2 c = holo->Centre(), top = c - Vec2{0, r}, left = c + r * Vec2{-0.866f, 0.5f}, right = c + r * Vec2{0.866f, 0.5f};
+    holo->LinePx(top, left, 2 * scale, ink);
+    holo->LinePx(left, right, 2 * scale, ink);
+    holo->LinePx(right, top, 2 * scale, ink);
+    for (const Tick& tick : Ticks)
+        holo->LinePx(c + scale * tick.from * tick.way, c + scale * tick.to * tick.way, 1.2f * scale,
+                     Canvas::Fade(Canvas::Blue, 0.6f));
+}
+
+void CockpitHud::DrawLock()
+{
+    const auto* target = weapon ? weapon->LockTarget() : nullptr;
+    Vec2 centre;
+    float depth;
+    if (!target || !Project(target->Center(), centre, depth))
+        return;
+    const float reach = std::clamp(u * 700 / std::max(depth, 1.0f), u * 16, u * 60);
+    for (const Vec2 corner : {Vec2{-1, 1}, {-1, -1}, {1, -1}, {1, 1}}) {
+        const Vec2 way = corner * std::sqrt(0.5f), across{-way.y, way.x};
+        for (const float side : {-0.4f, 0.4f})
+            holo->LinePx(centre + reach * way, centre + reach * (0.6f * way + side * across), 2 * u, AimHostile);
+    }
+    Say(centre + Vec2{0, reach + 14 * u}, "LOCK", 14, AimHostile);
+}
+
+void CockpitHud::DrawMissileView()
+{
+    constexpr float Track = 150;
+    const float scale = holo->Scale(), fuel = Weapons::GuidedMissileView::TimeLeft();
+    const Vec2 at = holo->Sheet(800, 560), bar = at + scale * Vec2{-Track / 2, 18};
+    holo->TextPx(at, "GUIDED MISSILE", 18 * scale, Canvas::Bright, Align::Centre);
+    holo->TextPx(at + Vec2{0, 40 * scale}, "fire to detonate", 14 * scale, Canvas::Fade(Canvas::Blue, 0.7f), Align::Centre);
+    holo->LinePx(bar, bar + Vec2{Track * scale, 0}, scale, Canvas::Fade(Canvas::Blue, 0.35f));
+    holo->LinePx(bar, bar + Vec2{Track * scale * fuel, 0}, 2.4f * scale, fuel < 0.25f ? Canvas::Red : Canvas::Blue);
+}
+
+/// Two short strokes to the sides of the crosshair, which stay level while the craft rolls and pitches.
+void CockpitHud::DrawHorizon()
+{
+    const Quat turn = cam->Pose().Rotation();
+    const float right = (turn * Right).y, up = (turn * Up).y, level = std::sqrt(right * right + up * up);
+    if (level < 0.08f)
+        return; // looking straight up or down
+    const float scale = holo->Scale(), limit = 130 * scale;
+    const float pitch = std::clamp(glm::degrees(std::asin(std::clamp((turn * Forward).y, -1.0f, 1.0f))), -80.0f, 80.0f);
+    const float offset = -std::tan(glm::radians(pitch)) * (holo->Height() / 2) / std::tan(glm::radians(cam->fieldOfView) / 2);
+    const Color ink = Canvas::Fade(Canvas::Blue, (std::abs(offset) <= limit ? 0.45f : 0.28f) * Clamp01(3 * level));
+    const Vec2 skyward = Vec2{right, -up} / level, along = Vec2{up, right} / level;
+    const Vec2 middle = holo->Centre() + skyward * std::clamp(offset, -limit, limit);
+    for (const float side : {-1.0f, 1.0f}) {
+        const Vec2 end = middle + along * (110 * side * scale);
+        holo->LinePx(middle + along * (58 * side * scale), end, 1.2f * scale, ink);
+        holo->LinePx(end, end - skyward * (6 * scale), 1.2f * scale, ink);
+    }
+}
+
+// ---- Notes --------------------------------------------------------------------------------------------------------------
+
+void CockpitHud::DrawCards()
+{
+    const auto* run = CampaignRunState::Instance();
+    if (!run || !run->Active)
+        return;
+    const float scale = holo->Scale();
+    Vec2 at = holo->At(Layer::Radar, -168, -20);
+    const auto note = [&](const std::string& text) {
+        holo->TextPx(at, text, 14 * scale, Canvas::Gold, Align::Right, Layer::Radar);
+        at.y += 19 * scale;
+    };
+    for (const auto& [color, name] :
+         {std::pair{KeycardColor::Blue, "blue card"}, {KeycardColor::Red, "red card"}, {KeycardColor::Gold, "gold card"}})
+        if (run->keycards.contains(color))
+            note(name);
+    if (!run->anchorKeysHeld.empty() || !run->anchorSocketsLocked.empty() || Scenes::Active() == "CampaignFusionCore")
+        note(fmt::format("keys {}, {}/4 set", run->anchorKeysHeld.size(), run->anchorSocketsLocked.size()));
+}
+
+void CockpitHud::DrawClock(const MissionController* mission)
+{
+    const float x = holo->Width() - 28 * u;
+    Say({x, 30 * u}, "T+ " + FormatTime(mission ? mission->RunTime() : Time::Now() - startTime), 19, Ink, Align::Right);
+    const std::string seed = Scenes::Active() == "BlastSandbox" ? "" : fmt::format("seed {}   ", LevelInfo::Current().seed);
+    Say({x, 54 * u}, fmt::format("{}{:.0f} fps", seed, fps), 14, Dim, Align::Right);
+}
+
+void CockpitHud::DrawCampaignBannerAndBoss(Vec2 top, bool escaping)
+{
+    constexpr float BannerSeconds = 3.6f, FadeFrom = 2.6f;
+    float bar = escaping ? 166 : 88; // below the other lines
     if (const auto* run = CampaignRunState::Instance())
-        if (const float left = BannerSeconds - (Time::Now() - run->LastBannerTime); left > 0 && left <= BannerSeconds)
-            Centred(Gui::Height() * 0.22f, run->LastBanner, 18, Faded(run->LastBannerColor, std::min(left, 1.0f)));
-    float y = Edge;
-    for (const auto& callout : Notices::Current()) {
-        Gui::Label({0, y, Gui::Width() - Edge, 20}, callout.label,
-                   {.size = 13, .bold = true, .anchor = Anchor::TopRight, .color = callout.col});
-        y += 20;
+        if (const float age = Time::Now() - run->LastBannerTime; age >= 0 && age < BannerSeconds) {
+            bar = std::max(bar, 112.0f);
+            Say(top + Vec2{0, 66 * u}, run->LastBanner, 19,
+                {Vec3(run->LastBannerColor), Clamp01(1 - std::max(0.0f, age - FadeFrom))});
+        }
+
+    for (auto boss = BossBar::ActiveBosses.rbegin(); boss != BossBar::ActiveBosses.rend(); ++boss) {
+        const float health = (*boss)->health ? std::min((*boss)->health(), 1.0f) : 0;
+        if (!(health > 0))
+            continue;
+        const float width = 360 * u, y = top.y + bar * u, left = top.x - width / 2;
+        Say({top.x, y - 12 * u}, (*boss)->label, 15, {1, 0.45f, 0.3f, 0.95f});
+        holo->LinePx({left, y + 10 * u}, {left + width, y + 10 * u}, 1.4f * u, Canvas::Fade(Canvas::Red, 0.6f));
+        holo->RectPx(left, y, width * health, 7 * u, Canvas::Fade(Canvas::Red, 0.8f));
+        return;
     }
 }
 

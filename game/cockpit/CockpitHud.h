@@ -1,9 +1,14 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
+#include "engine/render/Camera.h"
+#include "game/cockpit/HoloCanvas.h"
+#include "game/cockpit/ShipSchematic.h"
 #include "game/common/Korvane.h"
 
+#include <memory>
 #include <string>
+#include <vector>
 
 namespace Korvane::Flight {
 class ShipFlightController;
@@ -14,34 +19,127 @@ class LaserWeapon;
 
 namespace Korvane::Gameplay {
 
+class AnchorKey;
+class CampaignRunState;
+class DamageFx;
+class FacilityKeycard;
 class MissionController;
+class NavRadar;
 class PlayerVitals;
+class ScannerPing;
+class SectorGate;
+enum class ScanKind;
 
-/// What the pilot reads while flying. Stands on the cockpit camera.
+/// The hologram over the world that the pilot flies by. Stands on the cockpit camera and draws one canvas a frame. The
+/// frame itself, what is aimed at, the mission clock and banners are in CockpitHud.cpp; the two panels in
+/// CockpitHudPanels.cpp; what marks places in the world in CockpitHudMarkers.cpp; where the campaign leads in
+/// CockpitHudGoals.cpp; the lines at the top in CockpitHudObjective.cpp; help and end screens in CockpitHudOverlays.cpp.
 class CockpitHud : public Component {
 public:
-    void ResetRun();
+    void ResetRun(); ///< the mission clock begins anew
+    /// Pixels where the labels of this frame's waypoints stand.
+    const std::vector<Vec2>& PlacedWaypointLabels() const { return placedWaypointLabels; }
+
+    static std::string FormatTime(float seconds);
+    static std::string Sector();                   ///< what the pilot calls this level
     static std::string RestartHint(bool complete); ///< what the keys do now that the level is over
 
+    /// Moves a label up or down to where none stands, and remembers it.
+    static Vec2 DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 least, float top, float bottom);
+    static bool IsUncollectedKey(const AnchorKey* key, const CampaignRunState* run);
+
 protected:
+    void Created() override;
     void Started() override;
+    void Update() override;
+    void BeforeRender() override { Compose(); }
     void Gui() override;
 
 private:
-    void DrawCrosshair(Vec2 centre);
-    void DrawKeys();
-    void DrawVitals(const PlayerVitals& vitals);
-    void DrawFlight(const Flight::ShipFlightController& ship);
-    void DrawWeapon(Weapons::LaserWeapon& gun);
-    void DrawMission(const MissionController& mission);
-    void DrawBosses();
-    void DrawEnd(const MissionController* mission);
-    void DrawMessages();
+    enum class Aim { Nothing, Hostile, Objective };
+    struct Goal {
+        Vec3 at{0};
+        std::string label;
+        Color color{1};
+        explicit operator bool() const { return !label.empty(); }
+    };
+    using Layer = HoloCanvas::Layer;
+    using Align = HoloCanvas::Align;
 
-    Ref<PlayerVitals> vitals;
-    Ref<Flight::ShipFlightController> craft;
+    void Compose();
+    bool Project(Vec3 world, Vec2& at, float& depth) const; ///< pixels and metres ahead; false behind the eye
+    float Distance(Vec3 world) const;                       ///< from the eye
+    void Say(Vec2 at, std::string_view text, float size, Color color, Align align = Align::Centre);
+
+    void DrawHitGlow();
+    Aim AimTarget() const;
+    void DrawAim();
+    void DrawLock();
+    void DrawMissileView();
+    void DrawHorizon();
+    void DrawCards();
+    void DrawClock(const MissionController* mission);
+    void DrawCampaignBannerAndBoss(Vec2 top, bool escaping);
+
+    // Panels
+    struct Gauge {
+        Layer l;
+        float x, dir; ///< of its scale; −1 opens to the left
+        std::string_view label;
+        Color labelColor;
+        std::span<const float> marks;
+    };
+    void Edges(Layer l);
+    void Scale(const Gauge& gauge, float value, float reading);
+    void DrawLeftDisplay();
+    void DrawGuns(Weapons::LaserWeapon& gun);
+    void DrawMissiles(Weapons::LaserWeapon& gun);
+    void DrawRightDisplay();
+    void SchematicView(ShipSchematic::View view, Vec2 at, float level, Color hullInk);
+    void DrawRing(ShipSchematic::View view, Vec2 at, float level);
+    void DrawHits(ShipSchematic::View view, Vec2 at);
+
+    // Marks in the world
+    void DrawTunnelMouths();
+    void DrawWaypoints(const MissionController* mission);
+    void DrawAnchorKeys(const MissionController* mission, const Goal& drawn);
+    void DrawWaypoint(Vec3 world, const std::string& label, Color col, std::vector<Vec2>* slots);
+    float ClearOfPanels(Vec2 label) const;
+    void DrawScanMarkers();
+    static Color KindColor(ScanKind kind);
+
+    // Where the campaign leads
+    SectorGate* WayForward(std::string& name);
+    FacilityKeycard* KeyWanted(const MissionController* mission);
+    Goal CampaignWaypoint(const MissionController* mission);
+    Goal FusionCoreGoal(const CampaignRunState& run) const;
+    static Goal HiveGoal(const CampaignRunState* run);
+
+    // Lines at the top
+    void DrawObjective(const MissionController* mission);
+    void DrawBreach(const MissionController& mission, Vec2 top);
+    void DrawEscape(const MissionController& mission, Vec2 top);
+
+    // Over all of it
+    void DrawHelp();
+    void DrawEnd(const MissionController* mission, bool complete);
+
+    std::unique_ptr<HoloCanvas> holo;
+    Ref<Camera> cam;       ///< on this object
+    Ref<const Camera> eye; ///< the one that this frame is drawn for
+    Ref<NavRadar> radar;
+    Ref<DamageFx> damage;
     Ref<Weapons::LaserWeapon> weapon;
-    float runBegan = 0, keysShown = 0; ///< seconds
+    Ref<Flight::ShipFlightController> ship;
+    Ref<PlayerVitals> vitals;
+    Ref<ScannerPing> scanner;
+
+    float fps = 0, startTime = 0;
+    float u = 1; ///< pixels for a unit of marks and texts in the world; a screen of 1080 lines has as many
+    std::vector<Vec2> placedWaypointLabels;
+    Ref<SectorGate> wayGate;
+    std::vector<Ref<FacilityKeycard>> keys; ///< that lie in the level, as of `keysRead`
+    float keysRead = -10;
 };
 
 } // namespace Korvane::Gameplay

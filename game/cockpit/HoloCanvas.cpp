@@ -16,9 +16,6 @@ constexpr int SmallFont = 32, LargeFont = 72; // the two sizes in which letters 
 constexpr float SmallFontUpTo = 30;           // pixels
 
 constexpr float SoftEdge = 5; // pixels by which a line's glow reaches beyond it
-constexpr int GridOverlay = 10, GridMap = 8;
-
-float ToLinear(float shown) { return shown <= 0 ? 0 : std::pow(shown, 2.2f); }
 
 /// The brightness of the beam that draws it all: it never stands quite still, and dips for an instant every few seconds.
 float Flicker(float time)
@@ -42,23 +39,26 @@ void WarmFont()
 
 } // namespace
 
-HoloCanvas::HoloCanvas() : ink(MakeDrawing("Hologram")), veil(MakeDrawing("Hologram Veil")) { WarmFont(); }
-
-HoloCanvas::Drawing HoloCanvas::MakeDrawing(const char* name)
+HoloCanvas::HoloCanvas()
+    : ink{Mesh::Create("Hologram"), Material::Create("Korvane/Hologram", "Hologram")},
+      glow{Mesh::Create("Hologram Glow"), Material::Create("Korvane/HologramGlow", "Hologram Glow")}
 {
     constexpr size_t Vertices = 8192;
-    Drawing drawing{Mesh::Create(name), Material::Create("Korvane/Hologram", name)};
-    drawing.vertices.reserve(Vertices);
-    drawing.tris.reserve(2 * Vertices);
-    return drawing;
+    ink.vertices.reserve(Vertices);
+    ink.tris.reserve(2 * Vertices);
+    WarmFont();
 }
 
 void HoloCanvas::Begin(const Camera& eye)
 {
     cam = eye;
     size = {App::Width(), App::Height()};
-    scale = std::min(size.y / 900, size.x / 1360);
-    for (Drawing* drawing : {&ink, &veil}) {
+    constexpr float Readable = 0.62f, MostGrowth = 1.6f; // pixels for a unit, and how much the panels may grow for it
+    sheetScale = std::min(size.y / 900, size.x / 1360);
+    scale = std::max(sheetScale, std::min(Readable, MostGrowth * sheetScale));
+    edgeGlow = hitGlow = Color{0};
+    noise = 0;
+    for (Drawing* drawing : {&ink, &glow}) {
         drawing->vertices.clear();
         drawing->tris.clear();
     }
@@ -68,23 +68,26 @@ void HoloCanvas::Begin(const Camera& eye)
 
 Vec2 HoloCanvas::At(Layer l, float u, float v, float height) const
 {
-    // Both panels are walls of a corridor that runs away from the pilot: c is how far to the side a point appears.
+    constexpr float OuterEdge = 640, Bottom = 450; // of the panels and the sheet, from its middle
+    const float growth = scale / sheetScale;
+    // Both panels are walls of a corridor that runs away from the pilot: c is how far to the side a point appears. In small
+    // windows they grow inwards from the screen's sides.
     const auto wall = [&](float inwards, float side) {
         const float c = 1 / (inwards * (0.00079044106f / PanelSize) + 0.0015625f);
-        return Sheet(800 + side * c, 450 + (v * (0.4f / PanelSize) - 0.2f) * c);
+        const float margin = (size.x / 2 - OuterEdge * sheetScale) / (growth * growth);
+        return Centre() +
+               Vec2{side * (size.x / 2 - margin + (c - OuterEdge) * scale), (v * (0.4f / PanelSize) - 0.2f) * c * scale};
     };
     switch (l) {
     case Layer::Left: return wall(u, -1);
     case Layer::Right: return wall(PanelSize - u, 1);
     case Layer::Radar: {
         const float d = 1 / (v * 0.0018f + 1);
-        return Sheet(800 + u * d, 450 + (325 - height) * d);
+        return Centre() + Vec2{u * d * scale, Bottom * sheetScale + ((325 - height) * d - Bottom) * scale};
     }
     default: return {u, v};
     }
 }
-
-Color HoloCanvas::Ink(Color c, float alpha) { return {ToLinear(c.r), ToLinear(c.g), ToLinear(c.b), c.a * alpha}; }
 
 // ---- Drawing ------------------------------------------------------------------------------------------------------------
 
@@ -106,11 +109,10 @@ void HoloCanvas::LinePx(Vec2 a, Vec2 b, float width, Color c, Layer l)
     const float length = glm::length(way);
     if (!(length >= 0.01f))
         return;
-    const Color color = Ink(c, 1);
     const float half = std::max(width / 2, 0.5f), edge = half + SoftEdge;
     const Vec2 across = Vec2{-way.y, way.x} * (edge / length);
-    Quad(ink, Add(ink, a - across, color, {-edge, half}, Kind::Line, l), Add(ink, a + across, color, {edge, half}, Kind::Line, l),
-         Add(ink, b + across, color, {edge, half}, Kind::Line, l), Add(ink, b - across, color, {-edge, half}, Kind::Line, l));
+    Quad(ink, Add(ink, a - across, c, {-edge, half}, Kind::Line, l), Add(ink, a + across, c, {edge, half}, Kind::Line, l),
+         Add(ink, b + across, c, {edge, half}, Kind::Line, l), Add(ink, b - across, c, {-edge, half}, Kind::Line, l));
 }
 
 void HoloCanvas::Line(Layer l, float u0, float v0, float u1, float v1, Color c, float width, float alpha)
@@ -141,7 +143,7 @@ void HoloCanvas::Arc(Layer l, float u, float v, float r, float from, float to, C
 
 void HoloCanvas::Shade(Vec2 a, Vec2 b, Vec2 c, Vec2 d, Color color, float alphaAB, float alphaCD, Layer l)
 {
-    const Color first = Ink(color, alphaAB), last = Ink(color, alphaCD);
+    const Color first = Fade(color, alphaAB), last = Fade(color, alphaCD);
     Quad(ink, Add(ink, a, first, {}, Kind::Fill, l), Add(ink, b, first, {}, Kind::Fill, l), Add(ink, c, last, {}, Kind::Fill, l),
          Add(ink, d, last, {}, Kind::Fill, l));
 }
@@ -163,7 +165,19 @@ void HoloCanvas::Text(Layer l, float u, float v, std::string_view s, float em, C
 
 void HoloCanvas::TextPx(Vec2 at, std::string_view s, float pixels, Color c, Align align, Layer owner)
 {
+    const float width = Measure(s, pixels), side = align == Align::Left ? 0.5f : align == Align::Right ? -0.5f : 0;
+    if (width > 0)
+        Smoke({at.x + side * width, at.y}, {0.65f * width + 2 * pixels, 1.1f * pixels}, 0.55f * std::min(2 * c.a, 1.0f), owner);
     Write(Layer::Flat, owner, at.x, at.y + 0.35f * pixels, s, pixels, pixels, c, align);
+}
+
+/// Dark glass that fades out to its edges.
+void HoloCanvas::Smoke(Vec2 middle, Vec2 half, float alpha, Layer l)
+{
+    const auto corner = [&](float x, float y) {
+        return Add(ink, middle + half * Vec2{x, y}, Fade(Glass, alpha), {x, y}, Kind::Fill, l);
+    };
+    Quad(ink, corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1));
 }
 
 float HoloCanvas::Measure(std::string_view s, float em)
@@ -180,7 +194,6 @@ void HoloCanvas::Write(Layer map, Layer owner, float u, float v, std::string_vie
     const float k = em / static_cast<float>(drawn);
     if (align != Align::Left)
         u -= Measure(s, em) * (align == Align::Right ? 1.0f : 0.5f);
-    const Color color = Ink(c, 1);
     const float reach = Font::Reach * pixels / static_cast<float>(drawn);
     while (!s.empty()) {
         const Glyph& glyph = Glyphs::FindDistances(Glyphs::Next(s), drawn);
@@ -190,7 +203,7 @@ void HoloCanvas::Write(Layer map, Layer owner, float u, float v, std::string_vie
             const float left = u + k * glyph.offset.x, right = left + k * glyph.size.x;
             const float bottom = v - k * glyph.offset.y, top = bottom - k * glyph.size.y;
             const auto corner = [&](float x, float y, Vec2 uv) {
-                return Add(ink, At(map, x, y), color, uv, Kind::Glyph, owner, reach);
+                return Add(ink, At(map, x, y), c, uv, Kind::Glyph, owner, reach);
             };
             Quad(ink, corner(left, top, from), corner(right, top, {to.x, from.y}), corner(right, bottom, to),
                  corner(left, bottom, {from.x, to.y}));
@@ -199,41 +212,43 @@ void HoloCanvas::Write(Layer map, Layer owner, float u, float v, std::string_vie
     }
 }
 
-template <class F> void HoloCanvas::Grid(Drawing& to, int n, F&& vertex)
-{
-    const auto first = static_cast<uint32_t>(to.vertices.size()), row = static_cast<uint32_t>(n) + 1;
-    for (int i = 0; i <= n; ++i)
-        for (int j = 0; j <= n; ++j)
-            vertex(static_cast<float>(j) / static_cast<float>(n), static_cast<float>(i) / static_cast<float>(n));
-    for (uint32_t i = 0; i + 1 < row; ++i)
-        for (uint32_t j = 0; j + 1 < row; ++j) {
-            const uint32_t a = first + i * row + j;
-            Quad(to, a, a + 1, a + 1 + row, a + row);
-        }
-}
-
+/// A perspective view, so it bends only where it has corners.
 void HoloCanvas::Map(float r, float alpha)
 {
-    Grid(ink, GridMap, [&](float s, float t) {
-        Add(ink, At(Layer::Radar, (2 * s - 1) * r, (2 * t - 1) * r), {1, 1, 1, alpha}, {s, t}, Kind::Map, Layer::Radar);
-    });
+    constexpr uint32_t Cells = 8, Row = Cells + 1;
+    const auto first = static_cast<uint32_t>(ink.vertices.size());
+    for (uint32_t i = 0; i < Row * Row; ++i) {
+        const Vec2 at = Vec2{i % Row, i / Row} / static_cast<float>(Cells), place = (2.0f * at - 1.0f) * r;
+        Add(ink, At(Layer::Radar, place.x, place.y), {1, 1, 1, alpha}, at, Kind::Map, Layer::Radar);
+        if (i % Row < Cells && i / Row < Cells)
+            Quad(ink, first + i, first + i + 1, first + i + 1 + Row, first + i + Row);
+    }
 }
 
-void HoloCanvas::Overlay(Kind kind, Color c, float alpha)
+/// Both at once, each by its share.
+Color HoloCanvas::Mix(Color a, Color b, float alpha)
 {
-    constexpr float Overhang = 0.04f; // so that a torn strip shows no end of it
-    if (alpha <= 0.001f)
-        return;
-    const Color color = Ink(c, alpha);
-    Grid(veil, GridOverlay, [&](float s, float t) {
-        const Vec2 at = Vec2{s, t} * (1 + 2 * Overhang) - Overhang;
-        Add(veil, at * size, color, at, kind, Layer::Flat);
-    });
+    const float share = b.a * alpha, all = a.a + share;
+    return all > 0 ? Color{(Vec3(a) * a.a + Vec3(b) * share) / all, all} : a;
 }
 
-void HoloCanvas::EdgeGlow(Color c, float alpha) { Overlay(Kind::EdgeGlow, c, alpha); }
-void HoloCanvas::HitGlow(Color c, float alpha) { Overlay(Kind::HitGlow, c, alpha); }
-void HoloCanvas::Static(float alpha) { Overlay(Kind::Static, {0.8f, 0.92f, 1, 1}, alpha); }
+/// Glows leave the middle of the screen dark, so nothing is drawn there without static.
+void HoloCanvas::SpreadGlow()
+{
+    constexpr float Overhang = 0.06f;                                    // so that a torn strip shows no end of it
+    constexpr float Stops[] = {-Overhang, 0.225f, 0.775f, 1 + Overhang}; // HologramGlow.glsl begins there too
+    if (edgeGlow.a + hitGlow.a + noise <= 0.001f)
+        return;
+    for (int i = 0; i < 9; ++i) {
+        if (i == 4 && noise <= 0.001f)
+            continue;
+        const Vec2 from{Stops[i % 3], Stops[i / 3]}, to{Stops[i % 3 + 1], Stops[i / 3 + 1]};
+        const auto corner = [&](float x, float y) {
+            return Add(glow, Vec2{x, y} * size, Color{1}, {x, y}, Kind::Fill, Layer::Flat);
+        };
+        Quad(glow, corner(from.x, from.y), corner(to.x, from.y), corner(to.x, to.y), corner(from.x, to.y));
+    }
+}
 
 // ---- The finished frame -------------------------------------------------------------------------------------------------
 
@@ -295,9 +310,8 @@ void HoloCanvas::Tear(Drawing& drawing) const
     }
 }
 
-void HoloCanvas::Show(Drawing& drawing, float time)
+void HoloCanvas::Show(Drawing& drawing)
 {
-    constexpr float Strength = 0.7f, Gain = 1.9f;
     using Attribute = Mesh::Attribute;
     using Type = Mesh::Type;
     static constexpr Mesh::Field Layout[] = {{Attribute::Position, Type::Float2, offsetof(Vertex, at)},
@@ -309,22 +323,24 @@ void HoloCanvas::Show(Drawing& drawing, float time)
     Tear(drawing);
     drawing.mesh->SetVertices(Layout, std::span<const Vertex>(drawing.vertices));
     drawing.mesh->SetIndices(drawing.tris);
-    drawing.material->Set("_Holo", Vec4{Strength, Flicker(time), time, Gain});
-    drawing.material->Set("_Panels", panels);
-    drawing.material->Set("_HitDir", hitDir);
-    drawing.material->Set("_Pixels", size.y);
     RenderWorld::The().DrawMesh(drawing.mesh, drawing.material, Mat4{1}, {}, cam.Get());
 }
 
 void HoloCanvas::End(float time)
 {
-    if (!cam)
-        return;
+    constexpr float Strength = 0.6f;
     static const std::shared_ptr<Texture> noMap = Texture::Create({1, 1, 1}, {}, std::vector<std::byte>(4)); // clear
-    Show(veil, time);
+    SpreadGlow();
+    glow.material->Set("_Edge", edgeGlow);
+    glow.material->Set("_Hit", hitGlow);
+    glow.material->Set("_HitDir", hitDir);
+    glow.material->Set("_Static", Vec3{noise, time, 0});
+    Show(glow);
+    ink.material->Set("_Holo", Vec3{Strength, Flicker(time), 0});
+    ink.material->Set("_Panels", panels);
     ink.material->Set("_FontTex", Glyphs::Atlas());
     ink.material->Set("_MapTex", mapTexture ? mapTexture : noMap);
-    Show(ink, time);
+    Show(ink);
 }
 
 } // namespace Korvane::Gameplay

@@ -31,6 +31,7 @@ public:
     static constexpr Color Bright{0.89f, 0.97f, 1, 1};
     static constexpr Color Red{1, 0.28f, 0.2f, 1};
     static constexpr Color Gold{1, 0.82f, 0.45f, 1};
+    static constexpr Color Glass{0.01f, 0.05f, 0.1f, 1}; ///< dark, so that ink on it reads before a white wall
     static constexpr size_t MaxBands = 6;
 
     // ---- What others set each frame ---------------------------------------------------------------------------------
@@ -46,12 +47,15 @@ public:
     // ---- Places -----------------------------------------------------------------------------------------------------
     float Width() const { return size.x; } ///< pixels
     float Height() const { return size.y; }
-    float Scale() const { return scale; } ///< pixels for a unit of the sheet, a screen of 1600 × 900 in the middle of this one
     Vec2 Centre() const { return size / 2.0f; }
-    Vec2 Sheet(float x, float y) const { return Centre() + (Vec2{x, y} - Vec2{800, 450}) * scale; }
+    /// A point of the sheet: a screen of 1600 × 900 units in the middle of this one.
+    Vec2 Sheet(float x, float y) const { return Centre() + (Vec2{x, y} - Vec2{800, 450}) * sheetScale; }
+    float Scale() const
+    {
+        return scale;
+    } ///< pixels for a unit in sizes; more than the sheet's in small windows, to stay readable
     Vec2 At(Layer l, float u, float v, float height = 0) const; ///< in pixels; the height counts above the radar's floor
 
-    static Color Ink(Color c, float alpha);
     static Color Fade(Color c, float alpha) { return {Vec3(c), c.a * alpha}; }
 
     // ---- Drawing on a plane -----------------------------------------------------------------------------------------
@@ -76,14 +80,14 @@ public:
     static float Measure(std::string_view s, float size); ///< in the unit of `size`
 
     // ---- Over the whole screen, below all else ----------------------------------------------------------------------
-    void EdgeGlow(Color c, float alpha);
-    void HitGlow(Color c, float alpha); ///< towards `hitDir`
-    void Static(float alpha);
+    void EdgeGlow(Color c, float alpha) { edgeGlow = Mix(edgeGlow, c, alpha); }
+    void HitGlow(Color c, float alpha) { hitGlow = Mix(hitGlow, c, alpha); } ///< towards `hitDir`
+    void Static(float alpha) { noise = std::max(noise, alpha); }
 
-    size_t VertexCount() const { return ink.vertices.size() + veil.vertices.size(); }
+    size_t VertexCount() const { return ink.vertices.size(); }
 
 private:
-    enum class Kind { Line, Glyph, Fill, Map, EdgeGlow, HitGlow, Static }; // Hologram.glsl counts them too
+    enum class Kind { Line, Glyph, Fill, Map }; // Hologram.glsl counts them too
 
     struct Vertex {
         Vec2 at; ///< −1..1, up positive
@@ -97,20 +101,22 @@ private:
         std::vector<Vertex> vertices;
         std::vector<uint32_t> tris;
     };
-    static Drawing MakeDrawing(const char* name);
+    static Color Mix(Color a, Color b, float alpha);
 
     uint32_t Add(Drawing& to, Vec2 px, Color c, Vec2 ab, Kind kind, Layer l, float reach = 0);
     static void Quad(Drawing& to, uint32_t a, uint32_t b, uint32_t c, uint32_t d);
-    template <class F> static void Grid(Drawing& to, int n, F&& vertex);
+    void Smoke(Vec2 middle, Vec2 half, float alpha, Layer l);
     void Write(Layer map, Layer owner, float u, float v, std::string_view s, float size, float pixels, Color c, Align align);
-    void Overlay(Kind kind, Color c, float alpha);
+    void SpreadGlow();
     void Tear(Drawing& drawing) const;
-    void Show(Drawing& drawing, float time);
+    void Show(Drawing& drawing);
 
-    Drawing ink, veil;
+    Drawing ink, glow;
+    Color edgeGlow{0}, hitGlow{0};
+    float noise = 0;
     Ref<const Camera> cam;
     Vec2 size{1920, 1080};
-    float scale = 1;
+    float sheetScale = 1, scale = 1;
 };
 
 } // namespace Korvane::Gameplay

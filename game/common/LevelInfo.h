@@ -7,6 +7,7 @@ namespace Korvane {
 struct LevelInfo {
     bool isCampaign = false;
     bool isEscaping = false; ///< its core is gone: the alarm rules the lamps
+    int seed = 1;
 
     static LevelInfo& Current()
     {

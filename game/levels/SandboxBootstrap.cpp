@@ -132,6 +132,7 @@ void SandboxBootstrap::Build()
     if (IsFacility() || IsFusionRoom())
         Scenes::Around().fog = false;
 
+    LevelInfo::Current().seed = seed;
     GameRandom().Seed(static_cast<uint32_t>(seed));
     Kind().build(*root, seed);
     CutScars();

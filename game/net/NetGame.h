@@ -29,6 +29,8 @@ public:
     static bool IsCoop() { return Active() && Instance()->Session.IsCoop; }
     /// Enemies hear and think on this machine: always, but in a match only on its host.
     static bool RunsEnemies() { return !Active() || Instance()->Session.IsHost; }
+    /// Pilots of that side may hurt this machine's.
+    static bool Hostile(int /*side*/) { return false; }
 
     static void BeforeBuild(Sandbox::SandboxBootstrap& boot);
     static void AfterBuild(Sandbox::SandboxBootstrap& boot);

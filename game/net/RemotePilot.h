@@ -5,6 +5,10 @@
 namespace Korvane::Net {
 
 /// Another pilot's craft in a match.
-class RemotePilot : public Component {};
+class RemotePilot : public Component {
+public:
+    bool Dead = false;
+    int Side = 0;
+};
 
 } // namespace Korvane::Net

@@ -128,6 +128,7 @@ std::string GpuPrograms::Source(const ShaderFile& file, const std::string& defin
     head += file.lit ? "#define LIT\n" : "";
     head += file.soft > 0 ? fmt::format("#define SOFT {:.3f}\n", 1 / file.soft) : "";
     head += file.ownHaze ? "#define OWN_HAZE\n" : "";
+    head += file.ownBlend ? "#define OWN_BLEND\n" : "";
     const bool ownVertex = file.source.find("void Vertex()") != std::string::npos;
     head += ownVertex ? "#define OWN_VERTEX\n" : "";
     head += (prelude ? prelude->source : "") + Values(file, defines.find("#define CELLS") != std::string::npos);

@@ -142,7 +142,7 @@ void PostChain::Develop(GpuPrograms& programs, const GpuStore& store, bool glow,
     std::string defines = "#define SCREEN\n";
     defines += distortion != 0 ? "#define DISTORTED\n" : "";
     defines += glow ? "#define GLOW\n" : "";
-    // The cockpit's display undoes the same formula for what it draws, so that its signs stay where they belong.
+    // Overlays are drawn after this and stay straight.
     const float angle = glm::radians(std::min(1.6f * std::max(std::abs(distortion) * 100, 1.0f), 160.0f));
     const GpuProgram& program = programs.Get(*file, defines);
     glUseProgram(program.Name());

@@ -196,7 +196,9 @@ void main()
     float clear = ThroughHaze(Place);
 #endif
     // Everything is blended with its colour already multiplied by its coverage, so that light and smoke mix freely.
-#if defined(OPAQUE)
+#if defined(OWN_BLEND)
+    Picture = color;
+#elif defined(OPAQUE)
     Picture = vec4(mix(Haze.rgb, color.rgb, clear), 1.0);
 #elif defined(TRANSPARENT)
     Picture = vec4(mix(Haze.rgb, color.rgb, clear) * color.a, color.a);

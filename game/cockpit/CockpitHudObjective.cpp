@@ -1,0 +1,128 @@
+#include "game/cockpit/CockpitHud.h"
+
+#include "engine/core/Scenes.h"
+#include "engine/core/Time.h"
+#include "game/campaign/CodeShard.h"
+#include "game/campaign/ExitPortal.h"
+#include "game/campaign/FacilityKeycard.h"
+#include "game/campaign/FloatingCityMission.h"
+#include "game/campaign/MissionController.h"
+#include "game/campaign/ProbeCampaign.h"
+#include "game/campaign/VolatileCore.h"
+#include "game/campaign/WeaponPickup.h"
+#include "game/collapse/FusionCoreSever.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/pilot/CampaignRunState.h"
+#include "game/pilot/ShardCount.h"
+
+namespace Korvane::Gameplay {
+namespace {
+
+using Canvas = HoloCanvas;
+using Phase = MissionController::Phase;
+
+constexpr Color Dim{0.55f, 0.85f, 1, 0.35f}, Hint{0.55f, 0.85f, 1, 0.9f}, Alert{1, 0.22f, 0.12f, 1};
+
+bool Since(float time, float seconds) { return Time::Now() >= time && Time::Now() - time < seconds; }
+
+/// The digits that shards have given away, and how many locks are right.
+std::string KillCode(const VolatileCore& core)
+{
+    std::string digits;
+    for (int i = 0; i < VolatileCore::Digits; ++i)
+        digits += i < core.RevealedDigits() ? fmt::format("{} ", core.Code[static_cast<size_t>(i)]) : "_ ";
+    return fmt::format("OR CRACK THE CORE CODE FOR AN EMERGENCY EXIT  ·  shoot the digit locks  ·  KILL-CODE  {}  ·  {}/{} set",
+                       digits, core.CorrectCount(), VolatileCore::Digits);
+}
+
+} // namespace
+
+void CockpitHud::DrawObjective(const MissionController* mission)
+{
+    const Vec2 top{holo->Centre().x, 30 * u};
+    const auto* run = CampaignRunState::Instance();
+    if (!mission && run && run->Active) {
+        const std::string& scene = Scenes::Active();
+        std::string name;
+        if (scene == "CampaignHub")
+            name = "DROP-SHIP HUB  ·  ENTER SECTOR 01 DOOR TO BEGIN BREACH";
+        else if (scene == "CampaignFacility" && WayForward(name))
+            name = "FLY THROUGH THE " + name;
+        else if (scene == "CampaignGauntlet")
+            name = "BREACH GAUNTLET  ·  REACH THE FUSION CORE GATE";
+        else if (scene == "CampaignHive")
+            name = "INSECT TUNNELS  ·  DESTROY ULMEC HIVE-MOTHER FOR FINAL ANCHOR KEY";
+        else
+            name.clear();
+        Say(top, name, 19, Hint);
+    } else if (mission && mission->CurrentPhase == Phase::Breach) {
+        DrawBreach(*mission, top);
+    } else if (mission && mission->CurrentPhase == Phase::Escape) {
+        DrawEscape(*mission, top);
+    }
+    DrawCampaignBannerAndBoss(top, mission && mission->CurrentPhase == Phase::Escape);
+}
+
+void CockpitHud::DrawBreach(const MissionController& mission, Vec2 top)
+{
+    const auto* sever = FusionCoreSever::Current();
+    const auto* city = FloatingCityMission::Current();
+    if (sever && sever->CurrentState == FusionCoreSever::State::Falling)
+        Say(top, "SPIRE SEVERED  ·  CORE PLUNGING TO SUMP", 19, {1, 0.72f, 0.25f, 0.95f});
+    else if (city && city->DomeNodesRemaining > 0)
+        Say(top,
+            fmt::format("RESCUE AI  ·  PURGE FOREST DOME VIRUS NODES ({}/{})", city->DomeNodesTotal - city->DomeNodesRemaining,
+                        city->DomeNodesTotal),
+            19, Canvas::Gold);
+    else if (sever && sever->ClampsTotal() > 0)
+        Say(top,
+            fmt::format("OBJECTIVE  ·  SEVER ANCHOR CLAMPS ({}/{}) TO DROP {}", sever->ClampsIntact(), sever->ClampsTotal(),
+                        mission.ObjectiveName()),
+            19, Canvas::Gold);
+    else if (const auto* key = KeyWanted(&mission))
+        Say(top, "OBJECTIVE  ·  FIND THE " + key->Label(), 19, key->KeyColor());
+    else
+        Say(top, "OBJECTIVE  ·  DESTROY THE " + mission.ObjectiveName(), 19, Canvas::Gold);
+
+    std::string drones = fmt::format("drones destroyed {}/{}", mission.DronesDestroyed, mission.DronesTotal);
+    if (ShardCount::Total > 0)
+        drones += fmt::format("   ·   kill-code shards {}/{}", ShardCount::Collected, ShardCount::Total);
+    Say(top + Vec2{0, 24 * u}, drones, 15, Dim);
+
+    if (Since(VoxelDroneAI::LastAlertTime, 2.6f))
+        Say(top + Vec2{0, 46 * u}, "CONTACT  ·  ENEMY CALLED FOR HELP", 15,
+            {Vec3(Alert), 0.55f + 0.45f * std::sin(14 * Time::Now())});
+    else if (Since(CodeShard::LastCollectTime, 3))
+        Say(top + Vec2{0, 46 * u}, fmt::format("KILL-CODE SHARD RECOVERED ({}/{})", ShardCount::Collected, ShardCount::Total), 15,
+            CodeShard::Gold);
+}
+
+void CockpitHud::DrawEscape(const MissionController& mission, Vec2 top)
+{
+    constexpr float Hurry = 15, BlinkEvery = 0.8f, BlinkOn = 0.55f;
+    if (mission.EscapeSeconds() <= 0) {
+        std::string name, text = mission.ObjectiveName() + " DESTROYED";
+        if (WayForward(name))
+            text += "  ·  FLY THROUGH THE " + name;
+        Say(top, text, 19, ExitPortal::Green);
+    } else {
+        const float left = mission.EscapeTimeLeft();
+        const Color color = left < Hurry ? Alert : Color{1, 0.6f, 0.15f, 1};
+        if (left > Hurry || std::fmod(Time::Now(), BlinkEvery) < BlinkOn)
+            Say(top, mission.ObjectiveName() + " DESTROYED  ·  ESCAPE TO THE PORTAL", 19, color);
+        Say(top + Vec2{0, 34 * u}, FormatTime(left), 34, color);
+    }
+    if (const auto* core = VolatileCore::Current(); core && core->Stabilized)
+        Say(top + Vec2{0, 110 * u}, "EMERGENCY EXIT OPEN  ·  follow the marker", 15, ExitPortal::Green);
+    else if (core && core->Revealed)
+        Say(top + Vec2{0, 110 * u}, KillCode(*core), 15, Hint);
+    if (const auto* run = CampaignRunState::Instance(); run && run->Active && run->WrecksHere() > 0)
+        Say(top + Vec2{0, 134 * u}, "WRECK LEFT BEHIND  ·  ITS WEAPONS ARE LOST IF YOU LEAVE", 15, WeaponPickup::UpgradeColor);
+    if (Since(ProbeCampaign::LastNeutralizedTime, 6))
+        Say(top + Vec2{0, 86 * u},
+            fmt::format("ULMEC SUB-CORE NEUTRALIZED  ·  {}/{} NODES DARK", ProbeCampaign::NeutralizedCount(),
+                        ProbeCampaign::Total),
+            15, {1, 0.78f, 0.35f, 0.95f});
+}
+
+} // namespace Korvane::Gameplay

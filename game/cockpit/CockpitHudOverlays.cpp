@@ -1,0 +1,184 @@
+#include "game/cockpit/CockpitHud.h"
+
+#include "engine/core/SceneObject.h"
+#include "engine/core/Scenes.h"
+#include "engine/core/Time.h"
+#include "engine/gui/Gui.h"
+#include "engine/input/Input.h"
+#include "game/campaign/ExitPortal.h"
+#include "game/campaign/MissionController.h"
+#include "game/campaign/SignalLost.h"
+#include "game/cockpit/SandboxHud.h"
+#include "game/common/Focus.h"
+#include "game/common/LevelInfo.h"
+#include "game/controls/Pad.h"
+#include "game/net/NetGame.h"
+#include "game/pilot/CampaignRunState.h"
+#include "game/pilot/PlayerVitals.h"
+
+namespace Korvane::Gameplay {
+namespace {
+
+using Phase = MissionController::Phase;
+
+constexpr Color Ink{0.55f, 0.85f, 1, 0.9f}, Dim{0.55f, 0.85f, 1, 0.6f}, Alert{1, 0.22f, 0.12f, 1};
+constexpr float DeathFlashSeconds = 0.55f, HelpSeconds = 10;
+
+float Unit() { return Gui::Height() / 1080; }
+
+struct Letters {
+    float size;
+    int least; ///< so that small windows stay readable
+    bool bold;
+};
+constexpr Letters Small{15, 10, false}, Mid{19, 12, true}, Big{34, 18, true}, Huge{58, 26, true};
+
+TextStyle Style(const Letters& letters)
+{
+    return {.size = std::max(Round(letters.size * Unit()), letters.least), .bold = letters.bold, .anchor = Anchor::Centre};
+}
+
+std::string LowerCase(std::string text)
+{
+    std::ranges::transform(text, text.begin(), [](unsigned char letter) { return std::tolower(letter); });
+    return text;
+}
+
+/// With a shadow, on the middle line at y. What is wider than the window gets smaller letters.
+void Centred(float y, std::string_view text, const Letters& letters, Color color)
+{
+    TextStyle style{
+        .size = std::max(Round(letters.size * Unit()), letters.least), .bold = letters.bold, .anchor = Anchor::Centre};
+    const float room = Gui::Width() - 16;
+    if (const float width = Gui::Measure(text, style).x; width > room)
+        style.size = std::max(Floor(static_cast<float>(style.size) * room / width), 7);
+    const float shift = std::max(1.5f * Unit(), 1.0f);
+    const Rect line{0, y - 50, Gui::Width(), 100};
+    style.color = {0, 0, 0, 0.7f * color.a};
+    Gui::Label({line.x + shift, line.y + shift, line.width, line.height}, text, style);
+    style.color = color;
+    Gui::Label(line, text, style);
+}
+
+std::string DronesLeft(const CampaignRunState& run)
+{
+    return fmt::format("dropship reserve  ·  {}/{} drones remaining", run.DronesRemaining(),
+                       CampaignRunState::TotalDropshipDrones);
+}
+
+} // namespace
+
+void CockpitHud::Gui()
+{
+    const bool dead = vitals && vitals->Dead();
+    if (!cam || Focus::InMenu() || (dead && Time::Unscaled() - vitals->DeathTime < DeathFlashSeconds))
+        return;
+    const auto* mission = MissionController::Current();
+    if (const auto* signal = SignalLost::Current()) {
+        if (signal->Age() >= SignalLost::HintAt)
+            Centred(Gui::Height() / 2 + 90 * Unit(),
+                    mission && mission->WakingAtHub ? "SECTOR CLEARED  ·  WAKING A NEW DRONE AT THE HUB" : RestartHint(false),
+                    Mid, Ink);
+        return;
+    }
+    const bool versus = Net::NetGame::Active() && !Net::NetGame::IsCoop(); // where one comes back at once
+    const bool complete = mission && mission->CurrentPhase == Phase::Complete;
+    if (complete || (mission && mission->CurrentPhase == Phase::Failed) || (dead && !versus))
+        DrawEnd(mission, complete);
+    else if (!Object().Get<Sandbox::SandboxHud>()) // which has its own help
+        DrawHelp();
+}
+
+/// Between the crosshair and the radar, and between the panels: in small windows on more lines.
+void CockpitHud::DrawHelp()
+{
+    const bool early = Time::Now() - startTime < HelpSeconds;
+    std::string text;
+    if (Controls::Pad::UsingPad()) {
+        if (early)
+            text = "Left stick move  LB/LT up/down  Right stick aim  X/B roll  Click left stick boost  ·  Menu: help\n"
+                   "RT fire  RB missile  D-pad ←↑→ weapons  Y next  ·  A scan  Click right stick flare  D-pad ↓ light  View map";
+    } else if (!Input::IsCursorLocked()) {
+        text = "Click to capture the mouse   (Space fires and the numpad steers without it)";
+    } else if (early) {
+        text = "WASD thrust  Q/E down/up  Z/X roll  Shift boost  ·  F1 help  ·  Numpad 2/8 pitch  4/6 yaw  7/9 roll  5 level\n"
+               "LMB/Space fire  RMB/C missile  1/2/3/Wheel switch (1/3 again cycles)  ·  Tab scan  F flare  H light  ·  F5 ";
+        text += LevelInfo::Current().isCampaign ? "quick save" : "new " + Sector();
+    }
+    const float width = Gui::Width() / 2, shift = std::max(1.5f * Unit(), 1.0f);
+    TextStyle style = Style(Small);
+    style.wrap = true;
+    style.anchor = Anchor::Bottom;
+    const float height = Gui::Measure(text, style, width).y;
+    const Rect area{(Gui::Width() - width) / 2, 0.7f * Gui::Height() - height, width, height};
+    style.color = {0, 0, 0, 0.7f * Dim.a};
+    Gui::Label({area.x + shift, area.y + shift, area.width, area.height}, text, style);
+    style.color = Dim;
+    Gui::Label(area, text, style);
+}
+
+void CockpitHud::DrawEnd(const MissionController* mission, bool complete)
+{
+    const float unit = Unit(), width = Gui::Width(), middle = Gui::Height() / 2;
+    const auto line = [&](float y, std::string_view text, const Letters& letters, Color color) {
+        Centred(middle + y * unit, text, letters, color);
+    };
+    Gui::Box({0, 0, width, Gui::Height()}, {0, 0, 0, 0.45f});
+    Gui::Box({0, middle - 130 * unit, width, 260 * unit}, {0, 0.02f, 0.05f, 0.6f});
+    const auto* run = CampaignRunState::Instance();
+    const bool campaign = LevelInfo::Current().isCampaign && run && run->Active;
+    if (complete) {
+        line(-70, mission->WonByStabilizing ? "CORE STABILIZED" : "MISSION COMPLETE", Huge, ExitPortal::Green);
+        line(-10, "RUN TIME  " + FormatTime(mission->RunTime()), Big, Ink);
+        line(40,
+             fmt::format("{} destroyed  ·  drones {}/{}", LowerCase(mission->ObjectiveName()), mission->DronesDestroyed,
+                         mission->DronesTotal),
+             Mid, Dim);
+    } else if (campaign && run->OutOfDrones()) {
+        line(-70, "OUT OF DRONES", Huge, Alert);
+        line(-10, fmt::format("ALL {} DROPSHIP DRONES LOST  ·  EXPEDITION FAILED", CampaignRunState::TotalDropshipDrones), Mid,
+             Ink);
+    } else {
+        line(-70, mission && !mission->FailReason.empty() ? mission->FailReason : "HULL BREACHED", Huge, Alert);
+        if (mission)
+            line(-10,
+                 fmt::format("survived {}  ·  drones {}/{}", FormatTime(mission->RunTime()), mission->DronesDestroyed,
+                             mission->DronesTotal),
+                 Mid, Ink);
+        if (campaign)
+            line(36, DronesLeft(*run), Small, Dim);
+    }
+    line(90, RestartHint(complete), Mid, Ink);
+}
+
+std::string CockpitHud::RestartHint(bool complete)
+{
+    const auto hint = Controls::Pad::Hint;
+    const auto* run = CampaignRunState::Instance();
+    const std::string sector = Sector();
+    const auto fill = [&](std::string_view text) { return fmt::format(fmt::runtime(text), sector); };
+    if (!LevelInfo::Current().isCampaign)
+        return fill(hint("R / F5  new {0}        Shift+R / Shift+F5  retry this {0}",
+                         "A  new {0}        Shift+F5  retry this {0} (keyboard)"));
+    if (complete) // there, Shift begins the whole campaign anew
+        return fill(hint("R / F5  new {0}        Shift+R / Shift+F5  reset campaign",
+                         "A  new {0}        Shift+F5  reset campaign   (keyboard)"));
+    if (run && run->Active && run->OutOfDrones())
+        return std::string(hint("R / Shift+F5  new campaign", "A  new campaign        Shift+F5  reset campaign   (keyboard)"));
+    return std::string(hint("R  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign",
+                            "A  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign   (keyboard)"));
+}
+
+std::string CockpitHud::Sector()
+{
+    static const std::map<std::string_view, std::string_view> Names = {
+        {"FacilityPrototype", "facility"}, {"CampaignHub", "hub"},   {"CampaignFacility", "facility"},
+        {"CampaignGauntlet", "gauntlet"},  {"CampaignHive", "hive"}, {"CampaignFusionCore", "fusion vault"},
+    };
+    if (const auto* mission = MissionController::Current())
+        return LowerCase(mission->SectorName);
+    const auto name = Names.find(Scenes::Active());
+    return std::string(name == Names.end() ? "cave" : name->second);
+}
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,175 @@
+#include "engine/core/Random.h"
+#include "engine/core/Scenes.h"
+#include "engine/gui/DistanceField.h"
+#include "engine/render/RenderWorld.h"
+#include "game/campaign/AnchorKey.h"
+#include "game/cockpit/CockpitHud.h"
+#include "game/cockpit/DamageFx.h"
+#include "game/cockpit/ShipSchematic.h"
+#include "game/levels/SandboxBootstrap.h"
+#include "game/pilot/CampaignRunState.h"
+#include "game/pilot/PlayerVitals.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+
+using namespace Engine;
+using namespace Korvane::Gameplay;
+using Layer = HoloCanvas::Layer;
+
+namespace {
+
+/// A canvas in a window of that size.
+struct Window {
+    Window(int width, int height, bool draw = false) : play(draw, 1.0f / 64, width, height) { canvas.Begin(camera); }
+
+    Play play;
+    Camera& camera = SceneObject::Create("Eye").Add<Camera>();
+    HoloCanvas canvas;
+};
+
+void ExpectAt(Vec2 found, Vec2 expected) { EXPECT_LT(glm::distance(found, expected), 0.5f) << found.x << ", " << found.y; }
+
+float Brightness(const Picture& picture, Vec2 at)
+{
+    return picture.pixels[(static_cast<size_t>(at.y) * picture.size.x + static_cast<size_t>(at.x)) * 4] / 255.0f;
+}
+
+} // namespace
+
+TEST(Cockpit, PanelsAndRadarFloatWhereThePilotExpectsThem)
+{
+    const Window window(1600, 900);
+    ExpectAt(window.canvas.At(Layer::Left, 0, 0), {160, 322});
+    ExpectAt(window.canvas.At(Layer::Left, 260, 0), {375, 365});
+    ExpectAt(window.canvas.At(Layer::Right, 0, 260), {1225, 535});
+    ExpectAt(window.canvas.At(Layer::Right, 260, 260), {1440, 578});
+    ExpectAt(window.canvas.At(Layer::Radar, 0, 0), {800, 775});
+}
+
+TEST(Cockpit, SmallWindowsKeepPanelsLegibleAndOutOfTheCrosshair)
+{
+    for (const auto& [width, height] : {std::pair{640, 360}, {640, 480}, {800, 1200}, {1280, 720}, {3840, 2160}, {3440, 1440}}) {
+        const Window window(width, height);
+        const Vec2 outer = window.canvas.At(Layer::Left, 0, 0), inner = window.canvas.At(Layer::Left, 260, 260);
+        EXPECT_GT(outer.x, 0) << width;
+        EXPECT_GT(inner.x - outer.x, 125) << width;
+        EXPECT_LT(inner.x, 0.31f * static_cast<float>(width)) << width;
+        EXPECT_NEAR(window.canvas.At(Layer::Right, 260, 0).x, static_cast<float>(width) - outer.x, 0.5f) << width;
+        EXPECT_LE(window.canvas.At(Layer::Radar, 0, -140).y, static_cast<float>(height)) << width;
+    }
+}
+
+TEST(Cockpit, ATornPictureShiftsWhatLiesInTheBandAndNothingElse)
+{
+    Window window(400, 200, true);
+    window.canvas.bands = {{0.5f, 0.6f, 0.25f}, {0.7f, 0.8f, -0.25f}};
+    window.canvas.RectPx(190, 0, 20, 200, {1, 1, 1, 1});
+    window.canvas.End(0);
+    window.play.Frame();
+    window.canvas.Begin(window.camera); // the frame before had no such mesh yet
+    window.canvas.RectPx(190, 0, 20, 200, {1, 1, 1, 1});
+    window.canvas.End(0);
+    window.play.Frame();
+    const Picture picture = RenderWorld::The().Capture();
+    for (const auto& [y, x] :
+         {std::pair{50, 200}, {97, 200}, {103, 300}, {117, 300}, {130, 200}, {142, 100}, {158, 100}, {170, 200}})
+        for (const int other : {100, 200, 300})
+            EXPECT_EQ(Brightness(picture, {other, y}) > 0.5f, other == x) << other << ", " << y;
+}
+
+TEST(Cockpit, DamageShowsInStages)
+{
+    EXPECT_EQ(DamageFx::Level(0.6f, false).pulse, 0);
+    EXPECT_EQ(DamageFx::Level(0.6f, false).glitch, 0);
+    EXPECT_EQ(DamageFx::Level(0.14f, false).pulse, 1);
+    EXPECT_TRUE(DamageFx::Level(0.14f, false).warning);
+    EXPECT_EQ(DamageFx::Level(0.05f, false).crack, 1);
+    EXPECT_EQ(DamageFx::Level(0.06f, false).crack, 0);
+    EXPECT_EQ(DamageFx::Level(0.08f, true).crack, 1); // glass heals later than it breaks
+    EXPECT_EQ(DamageFx::Level(0.081f, true).crack, 0);
+    for (const auto& [left, lit] : {std::pair{1.0f, 20}, {0.25f, 5}, {0.2f, 4}, {0.001f, 1}, {0.0f, 0}})
+        EXPECT_EQ(ShipSchematic::Lit(left), lit) << left;
+}
+
+TEST(Cockpit, TimesNeverShowSixtySeconds)
+{
+    for (const auto& [seconds, text] :
+         {std::pair{-4.0f, "0:00.0"}, {75.32f, "1:15.3"}, {59.97f, "1:00.0"}, {600.0f, "10:00.0"}, {3599.94f, "59:59.9"}})
+        EXPECT_EQ(CockpitHud::FormatTime(seconds), text);
+}
+
+TEST(Cockpit, LabelsMakeRoomForEachOther)
+{
+    std::vector<Vec2> slots;
+    const auto place = [&](Vec2 at) { return CockpitHud::DeOverlapLabel(at, slots, {220, 28}, 28, 692).y; };
+    EXPECT_EQ(place({500, 300}), 300);
+    EXPECT_EQ(place({510, 300}), 272);
+    EXPECT_EQ(place({490, 300}), 328);
+    EXPECT_EQ(place({900, 300}), 300);
+    EXPECT_EQ(place({500, -50}), 28);
+    EXPECT_EQ(place({500, -50}), 56); // above is no room
+}
+
+/// Any key fits any clamp: the key whose number a clamp bears may still lie about.
+TEST(Cockpit, LeadsToEveryAnchorKeyThatIsStillMissing)
+{
+    Play play(true);
+    Scenes::Load("CampaignFusionCore");
+    play.Frames(3);
+    auto& run = *CampaignRunState::Instance();
+    const auto& cockpit = *FindFirst<CockpitHud>();
+    const Vec3 ahead = cockpit.Pose().Position() + 30.0f * cockpit.Pose().Forward();
+    for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
+        key->Object().DestroyNow();
+    SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
+    for (int i = 0; i < 3; ++i)
+        AnchorKey::Spawn(root, i, "ANCHOR KEY", ahead + Vec3{8.0f * static_cast<float>(i), 0, 0});
+    const auto labels = [&] {
+        play.Frames(2);
+        return cockpit.PlacedWaypointLabels().size();
+    };
+    const size_t all = labels();
+    EXPECT_GE(all, 3u);
+    run.anchorSocketsLocked.insert(0);
+    run.anchorKeysSeated.insert(2);
+    EXPECT_EQ(labels(), all - 1);
+    EXPECT_TRUE(CockpitHud::IsUncollectedKey(AnchorKey::Active[0].Get(), &run));
+}
+
+TEST(Cockpit, WorksWithWhateverPartOfTheCraftIsThere)
+{
+    Play play(true);
+    SceneObject& eye = SceneObject::Create("Eye");
+    eye.Add<CockpitHud>();
+    play.Frames(2); // not even a camera
+    eye.Add<Camera>().main = true;
+    SceneObject::Create("Other Eye").Add<Camera>().Object().Add<CockpitHud>();
+    play.Frames(2);
+    EXPECT_TRUE(play.Complaints().empty());
+}
+
+TEST(Cockpit, DistancesToALettersOutlineAreTrue)
+{
+    constexpr Int2 Size{9, 7};
+    constexpr int Reach = 4;
+    Random dice(7);
+    std::vector<uint8_t> coverage(Size.x * Size.y);
+    for (uint8_t& pixel : coverage)
+        pixel = dice.Chance(0.4f) ? 255 : 0;
+    const std::vector<uint8_t> field = DistanceField(coverage, Size, Reach);
+    const Int2 whole = Size + 2 * Reach;
+    const auto covered = [&](Int2 at) {
+        at -= Reach;
+        return at.x >= 0 && at.y >= 0 && at.x < Size.x && at.y < Size.y && coverage[at.y * Size.x + at.x];
+    };
+    for (int i = 0; i < whole.x * whole.y; ++i) {
+        const Int2 at{i % whole.x, i / whole.x};
+        float nearest = 100; // pixel of the other kind
+        for (int j = 0; j < whole.x * whole.y; ++j)
+            if (const Int2 other{j % whole.x, j / whole.x}; covered(other) != covered(at))
+                nearest = std::min(nearest, glm::distance(Vec2(at), Vec2(other)));
+        const float expected = std::clamp(127.5f * (1 + (covered(at) ? nearest : -nearest) / Reach), 0.0f, 255.0f);
+        EXPECT_NEAR(field[i], expected, 1) << at.x << ", " << at.y;
+    }
+}
