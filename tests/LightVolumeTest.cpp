@@ -83,6 +83,12 @@ TEST(LightVolume, WhatBurstsTakesItsLightAlongAsFarAsItShone)
     };
     EXPECT_GT(along().x, 0.5f);
     EXPECT_GT(along().y, 10);
+    crystal.Retire(); // a collapse takes it over
+    play.Seconds(1);
+    EXPECT_EQ(along(), Vec2{0});
+    crystal.Retire(false);
+    play.Seconds(1);
+    EXPECT_GT(along().x, 0.5f);
     crystal.ReleaseNative();
     play.Seconds(1);
     EXPECT_EQ(along(), Vec2{0});

@@ -13,7 +13,6 @@
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/reactor/ReactorCore.h"
-#include "game/voxels/VoxelLightVolume.h"
 
 namespace Korvane::Gameplay {
 
@@ -176,7 +175,6 @@ void StagedCollapse::TakeOver()
     structure->MarkAllDirty();
     structure->RebuildDirtyNow();
     structure->Retire();
-    Voxels::VoxelLightVolume::InvalidateWorldBounds(structure->WorldBounds());
 }
 
 // ---- The fall -------------------------------------------------------------------------------------------------------

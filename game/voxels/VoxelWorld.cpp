@@ -62,9 +62,20 @@ void VoxelWorld::Init(Int3 sizeVoxels, Voxels::Connectivity mode, bool solidOuts
 
 void VoxelWorld::ReleaseNative()
 {
-    if (IsInitialized() && !dynamicBody && !ExcludeFromLightBake)
-        VoxelLightVolume::InvalidateWorldBounds(WorldBounds()); // its glow goes with it
+    RelightAround();
     Release();
+}
+
+void VoxelWorld::Retire(bool on)
+{
+    if (std::exchange(retired, on) != on)
+        RelightAround();
+}
+
+void VoxelWorld::RelightAround() const
+{
+    if (IsInitialized() && !dynamicBody && !ExcludeFromLightBake)
+        VoxelLightVolume::InvalidateWorldBounds(WorldBounds());
 }
 
 void VoxelWorld::Release()

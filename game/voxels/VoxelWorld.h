@@ -76,7 +76,7 @@ public:
     bool IsObjective = false;          ///< a reactor: aimed at like an enemy
     /// Used up or hidden by a collapse: carving and solidity tests pass it by.
     bool IsRetired() const { return retired; }
-    void Retire(bool on = true) { retired = on; }
+    void Retire(bool on = true);
 
     // ---- Filling ----------------------------------------------------------------------------------------------------
     /// The way to write cells in bulk. Calls `fill` once for every chunk, with what it holds so far; then counts and meshes.
@@ -248,6 +248,7 @@ private:
     };
 
     void Release();
+    void RelightAround() const; ///< what it throws light on, and shades
     Bounds ComputeWorldBounds() const;
     Bounds InCells(const Bounds& box) const;
     // Rebuilding

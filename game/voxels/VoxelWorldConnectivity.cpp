@@ -1,7 +1,6 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/render/Camera.h"
-#include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Voxels {
@@ -86,8 +85,7 @@ void VoxelWorld::ResolveConnectivity(bool cold)
         RaiseCoreDestroyed(); // whoever hears it may free this world
     else if (found.loose.empty())
         return;
-    if (IsInitialized() && !dynamicBody && !ExcludeFromLightBake)
-        VoxelLightVolume::InvalidateWorldBounds(WorldBounds());
+    RelightAround();
 }
 
 } // namespace Korvane::Voxels
