@@ -130,4 +130,7 @@ TEST_F(RailAndArc, AHeldArcEatsIntoDronesAndCracklesWithoutOne)
         arc.HideWhenStale();
         EXPECT_EQ(line.IsEnabled(), shown);
     }
+    const Vec3 nowhere[] = {{0, 0, 5}, {0, NAN, 5}};
+    arc.ShowRemote(Zero, nowhere);
+    EXPECT_FALSE(line.IsEnabled()) << "a peer may send anything";
 }

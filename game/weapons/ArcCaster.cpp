@@ -7,6 +7,7 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
 #include "game/blast/WeaponPalette.h"
+#include "game/common/Sane.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/KorvaneMaterials.h"
@@ -199,6 +200,8 @@ void ArcCaster::Hide()
 void ArcCaster::ShowRemote(Vec3 muzzle, std::span<const Vec3> targets)
 {
     constexpr float ShownSeconds = 0.16f; // a little longer than from one message to the next
+    if (!IsSane(muzzle) || !std::ranges::all_of(targets, [](Vec3 at) { return IsSane(at); }))
+        return; // a peer may send anything
     Draw(muzzle, targets);
     tip->intensity = 8;
     hideAt = Time::Now() + ShownSeconds;
