@@ -192,3 +192,19 @@ TEST(CellPicture, WallsHaveNoPinholes)
     }
     EXPECT_EQ(holes, 0);
 }
+
+TEST(CellPicture, AGridMayBeSeenFromAfarAloneOrFromNearBy)
+{
+    Play play(true);
+    Scenes::Around().sky = Scenes::Around().horizon = Scenes::Around().ground = Color{0.5f};
+    VoxelWorld& cube = World({4, 4, 4}, false, "Cube");
+    Fill(cube, {0, 0, 0}, cube.Dims, VoxelType::HullWhite);
+    Finish(cube);
+    Eye({0, 0, -5}, Zero);
+    const Picture seen = Shown(play);
+    cube.Picture()->seenTo = 4;
+    EXPECT_GT(Different(Shown(play), seen), 500);
+    cube.Picture()->seenFrom = 4;
+    cube.Picture()->seenTo = 6;
+    EXPECT_EQ(Different(Shown(play), seen), 0);
+}

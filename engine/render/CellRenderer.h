@@ -13,6 +13,10 @@ namespace Engine {
 class CellRenderer : public Renderer {
 public:
     void Resize(Int3 cells, float cellSize, int chunkSize = 16);
+    /// Metres from the eye to the object within which cameras see it. So a grid of coarser cells may stand for a finer one
+    /// that is far off: several on one object take turns.
+    float seenFrom = 0, seenTo = INFINITY;
+
     /// Takes size and chunks of another, which may go afterwards.
     void CopyFrom(const CellRenderer& other);
     /// New colours (r, g, b, smoothness as in `CellPalette`), in chunks of this renderer's own.

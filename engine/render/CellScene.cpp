@@ -153,6 +153,9 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         if (!picture.bodies[i].shader || !(view.mask >> grid.Object().Layer() & 1) || (view.castersOnly && !grid.castsShadows) ||
             !view.Sees(grid.WorldBounds()))
             continue;
+        const float away = glm::distance(grid.Pose().Position(), view.position);
+        if (!view.castersOnly && (away < grid.seenFrom || away >= grid.seenTo))
+            continue;
         const Mat4& toWorld = picture.bodies[i].toWorld;
         const float edge = static_cast<float>(grid.chunkSize);
         const Mat3 turn(toWorld);

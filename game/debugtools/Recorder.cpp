@@ -64,8 +64,11 @@ void MeasureFrames(const CommandLine& line)
 {
     App::Frame();
     App::Frame();
-    KeyScript keys = KeyScript::Parse(
-        "W+Mouse1:3,W+Numpad6+Mouse1:1,W+Shift:2,Mouse2:0.5,S+Numpad4+Mouse1:2,A+Mouse1:1,D+Numpad8:1,W+Numpad2+Mouse1:1");
+    if (line.pose)
+        Place(*line.pose);
+    constexpr const char* Usual =
+        "W+Mouse1:3,W+Numpad6+Mouse1:1,W+Shift:2,Mouse2:0.5,S+Numpad4+Mouse1:2,A+Mouse1:1,D+Numpad8:1,W+Numpad2+Mouse1:1";
+    KeyScript keys = KeyScript::Parse(line.keys.empty() ? Usual : line.keys);
     const double began = Time::Real();
     struct Measured {
         App::FrameTimes game;

@@ -56,7 +56,42 @@ void BuildShip(SceneObject& root, int dronesLost)
                                  Vec3(model->dims) * (model->voxelSize / 2));
 }
 
-/// All who wait show the chunks of one model, which goes again.
+/// What a block of a model's cells is from afar: what most of them are, or air where few are solid.
+Voxels::VoxelType MostOf(const Voxels::VoxelStamp& model, Int3 from, int edge)
+{
+    constexpr int SolidShare = 4; // one in so many: thin fins must not vanish
+    const Int3 end = glm::min(from + edge, model.dims);
+    std::array<int, 256> count{};
+    int solid = 0;
+    Voxels::VoxelType most = Air;
+    for (int z = from.z; z < end.z; ++z)
+        for (int y = from.y; y < end.y; ++y)
+            for (int x = from.x; x < end.x; ++x)
+                if (const auto type = model.At({x, y, z}); type != Air) {
+                    ++solid;
+                    if (++count[static_cast<size_t>(type)] > count[static_cast<size_t>(most)])
+                        most = type;
+                }
+    return solid * SolidShare >= edge * edge * edge ? most : Air;
+}
+
+/// A drone that waits, of cells so many times as large as the model's.
+const CellRenderer& BuildModel(SceneObject& workshop, const Voxels::VoxelStamp& stamp, int coarser)
+{
+    auto& model = SceneObject::Create("Drone Model", workshop).Add<VoxelWorld>();
+    model.Init((stamp.dims + coarser - 1) / coarser, Voxels::Connectivity::None, false, false, stamp.voxelSize * coarser);
+    model.SetPassable(true);
+    model.EmissionScale = 0;
+    model.AmbientOcclusion = model.GreedyMeshing = model.ExcludeFromLightBake = true;
+    model.ShaderJitter = 0.6f;
+    model.Weathering = 0.2f;
+    model.Fill([&](Voxels::ChunkCells& chunk) {
+        chunk.Each([&](Int3 cell) { return Asleep(MostOf(stamp, cell * coarser, coarser)); });
+    });
+    return *model.Picture();
+}
+
+/// All who wait share their chunks, of finer cells near the eye: fifty drones have more faces than the crater.
 void BuildWaitingDrones(SceneObject& root, int dronesLost)
 {
     const auto stamp = dronesLost < CampaignRunState::TotalDropshipDrones - 1
@@ -64,24 +99,28 @@ void BuildWaitingDrones(SceneObject& root, int dronesLost)
                            : std::nullopt;
     if (!stamp)
         return;
-    SceneObject& workshop = SceneObject::Create("Drone Model");
-    auto& model = workshop.Add<VoxelWorld>();
-    model.Init(stamp->dims, Voxels::Connectivity::None, false, false, stamp->voxelSize);
-    model.SetPassable(true);
-    model.EmissionScale = 0;
-    model.AmbientOcclusion = model.GreedyMeshing = model.ExcludeFromLightBake = true;
-    model.ShaderJitter = 0.6f;
-    model.Weathering = 0.2f;
-    model.Fill([&](Voxels::ChunkCells& chunk) { chunk.Each([&](Int3 cell) { return Asleep(stamp->At(cell)); }); });
-
+    struct Look {
+        int coarser;
+        float from, to; ///< metres from the eye
+    };
+    constexpr Look Looks[] = {{1, 0, 12}, {2, 12, 30}, {4, 30, INFINITY}};
+    SceneObject& workshop = SceneObject::Create("Workshop");
     SceneObject& racks = SceneObject::Create("Dropship Drone Racks", root);
     for (int slot = dronesLost + 1; slot < CampaignRunState::TotalDropshipDrones; ++slot) {
         const Dropship::Slot place = Dropship::SlotAt(slot, false);
         SceneObject& drone = SceneObject::Create(fmt::format("Standby Quad-Drone {:02}", slot + 1), racks);
         drone.Pose().SetPose(place.position - place.rotation * (Vec3(stamp->dims) * (stamp->voxelSize / 2)), place.rotation);
-        auto& picture = drone.Add<CellRenderer>();
-        picture.material = model.Picture()->material;
-        picture.CopyFrom(*model.Picture());
+    }
+    for (const Look& look : Looks) {
+        const CellRenderer& model = BuildModel(workshop, *stamp, look.coarser);
+        for (SceneObject* drone : racks.Children()) {
+            auto& picture = drone->Add<CellRenderer>();
+            picture.material = model.material;
+            picture.castsShadows = false; // they hang in the ship's own
+            picture.seenFrom = look.from;
+            picture.seenTo = look.to;
+            picture.CopyFrom(model);
+        }
     }
     workshop.DestroyNow();
 }
