@@ -11,6 +11,7 @@
 #include "game/campaign/ProbeCampaign.h"
 #include "game/campaign/ShieldSpark.h"
 #include "game/campaign/WeaponPickup.h"
+#include "game/cockpit/NavRadar.h"
 #include "game/cockpit/TouchControls.h"
 #include "game/cockpit/WelcomeScreen.h"
 #include "game/collapse/BigCollapse.h"
@@ -99,6 +100,7 @@ void Register()
     Hooks::AtLoad(0, Focus::Reset);
     Hooks::AtLoad(0, Gameplay::WelcomeScreen::ResetStatics);
     Hooks::AtLoad(0, Notices::Reset);
+    Hooks::AtLoad(0, Gameplay::NavRadar::ResetStatics);
     Hooks::AtLoad(0, Sandbox::SandboxBootstrap::ResetStatics);
     Hooks::AtLoad(0, Sandbox::SectorAlarmManager::ResetStatics);
     Hooks::AtLoad(0, Sandbox::TrailBeacon::ResetStatics);

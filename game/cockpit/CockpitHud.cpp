@@ -11,6 +11,7 @@
 #include "game/cockpit/NavRadar.h"
 #include "game/common/BossBar.h"
 #include "game/common/Eye.h"
+#include "game/common/Focus.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/common/LevelInfo.h"
 #include "game/enemies/VoxelDroneAI.h"
@@ -85,7 +86,8 @@ void CockpitHud::Compose()
         DrawHitGlow();
         DrawTunnelMouths();
         DrawWaypoints(mission);
-        DrawScanMarkers();
+        if (!Focus::Has(Focus::Map)) // which shows them in its own way
+            DrawScanMarkers();
         DrawLock();
         DrawAim();
         if (flying) {
@@ -100,6 +102,8 @@ void CockpitHud::Compose()
         }
         DrawClock(mission);
     }
+    if (alive && radar && !flying)
+        radar->DrawHoloMap(*holo);
     DrawObjective(mission);
     holo->End(Time::Now());
 }

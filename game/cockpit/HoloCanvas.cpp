@@ -212,14 +212,15 @@ void HoloCanvas::Write(Layer map, Layer owner, float u, float v, std::string_vie
     }
 }
 
-/// A perspective view, so it bends only where it has corners.
-void HoloCanvas::Map(float r, float alpha)
+/// On the radar's floor the square bends, so it has corners within.
+void HoloCanvas::Map(Layer l, Vec2 middle, float r, float alpha, const std::function<Vec2(Vec2)>& texel)
 {
     constexpr uint32_t Cells = 8, Row = Cells + 1;
     const auto first = static_cast<uint32_t>(ink.vertices.size());
+    const Vec2 up{r, l == Layer::Flat ? -r : r};
     for (uint32_t i = 0; i < Row * Row; ++i) {
-        const Vec2 at = Vec2{i % Row, i / Row} / static_cast<float>(Cells), place = (2.0f * at - 1.0f) * r;
-        Add(ink, At(Layer::Radar, place.x, place.y), {1, 1, 1, alpha}, at, Kind::Map, Layer::Radar);
+        const Vec2 place = 2.0f * Vec2{i % Row, i / Row} / static_cast<float>(Cells) - 1.0f, at = middle + up * place;
+        Add(ink, At(l, at.x, at.y), {1, 1, 1, alpha}, texel(place), Kind::Map, l);
         if (i % Row < Cells && i / Row < Cells)
             Quad(ink, first + i, first + i + 1, first + i + 1 + Row, first + i + Row);
     }

@@ -4,6 +4,7 @@
 #include "engine/render/Camera.h"
 #include "game/common/Korvane.h"
 
+#include <functional>
 #include <memory>
 #include <span>
 #include <string_view>
@@ -70,7 +71,9 @@ public:
     void Fill(Layer l, float u, float v, float w, float h, Color c, float alpha = 1);
     /// On the base line at v; `size` is the em height.
     void Text(Layer l, float u, float v, std::string_view s, float size, Color c, Align align = Align::Left, float alpha = 1);
-    void Map(float r, float alpha); ///< a square of half size r on the radar's floor
+    /// `mapTexture` on a square of half size r. `texel` tells which part of it, 0..1, shows at a place of the square, −1..1 to
+    /// the right and up.
+    void Map(Layer l, Vec2 middle, float r, float alpha, const std::function<Vec2(Vec2)>& texel);
 
     // ---- Drawing in pixels; the layer only says with which panel it dims --------------------------------------------
     void LinePx(Vec2 a, Vec2 b, float width, Color c, Layer l = Layer::Flat);

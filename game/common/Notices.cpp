@@ -9,18 +9,24 @@ std::vector<Notice> notices;
 
 } // namespace
 
+float Notice::Strength() const
+{
+    constexpr float FadeSeconds = 0.8f;
+    return Clamp01((since + Seconds - Time::Unscaled()) / FadeSeconds);
+}
+
 void Post(const std::string& label, Color col)
 {
     if (label.empty())
         return;
-    notices.insert(notices.begin(), {label, col, Time::Now()});
+    notices.insert(notices.begin(), {label, col, Time::Unscaled()});
     if (notices.size() > Most)
         notices.pop_back();
 }
 
 const std::vector<Notice>& Current()
 {
-    std::erase_if(notices, [](const Notice& notice) { return Time::Now() > notice.since + Seconds; });
+    std::erase_if(notices, [](const Notice& notice) { return Time::Unscaled() >= notice.since + Seconds; });
     return notices;
 }
 

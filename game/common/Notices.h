@@ -11,7 +11,8 @@ namespace Korvane::Notices {
 struct Notice {
     std::string label;
     Color col;
-    float since; ///< game time
+    float since;            ///< unscaled
+    float Strength() const; ///< fades out at its end
 };
 inline constexpr float Seconds = 2.6f;
 inline constexpr size_t Most = 3;

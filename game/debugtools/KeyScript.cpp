@@ -13,7 +13,8 @@ using Engine::Key, Engine::MouseButton;
 const std::map<std::string_view, Key> NamedKeys = {
     {"Shift", Key::LeftShift}, {"Control", Key::LeftControl}, {"Alt", Key::LeftAlt}, {"Space", Key::Space},
     {"Escape", Key::Escape},   {"Enter", Key::Enter},         {"Tab", Key::Tab},     {"Up", Key::Up},
-    {"Down", Key::Down},       {"Left", Key::Left},           {"Right", Key::Right},
+    {"Down", Key::Down},       {"Left", Key::Left},           {"Right", Key::Right}, {"[", Key::LeftBracket},
+    {"]", Key::RightBracket},
 };
 
 /// The number behind a key's family name, or −1.
