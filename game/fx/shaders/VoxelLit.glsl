@@ -39,6 +39,9 @@ void Vertex()
 
 const vec3 Hot = vec3(3.2, 0.512, 0.064), WhiteHot = vec3(9.0, 7.4, 5.6);
 
+/// White while it is hottest; then it cools over yellow and orange to a dark red.
+vec3 Glowing(float heat) { return WhiteHot * pow(vec3(heat), vec3(1.6, 3.2, 5.5)); }
+
 /// How white-hot blasts have left this place.
 float WhiteHotness()
 {
@@ -80,7 +83,7 @@ vec4 Fragment()
     if ((cell.code & GlitchFlag) != 0u)
         cell.light *= Glitch(cell.place);
     cell.light = cell.light * (_EmissionScale * power) +
-                 Molten(cell, _EmissionColor.rgb + Hot * (_Heat * _Heat * (1.0 - _HeatWhite))) + WhiteHot * (white * white);
+                 Molten(cell, _EmissionColor.rgb + Hot * (_Heat * _Heat * (1.0 - _HeatWhite))) + Glowing(white * (0.8 + 0.2 * Dice(grain).x));
 #endif
     Wear(cell, grain);
     return vec4((Shade(cell.color, cell.normal, cell.metallic, cell.smoothness) + cell.light) * Air.w + Air.rgb, 1.0);
