@@ -30,11 +30,11 @@ void BuildFoot(VoxelModel& tower)
     tower.Paint(Ring(0.75f, 1, 6.25f, 6.75f) & (Slats(0, 0, 8, 4) | Slats(2, 0, 8, 4)), HazardLit);
     tower.Fill(Drum(1, 3, 5.75f), CoreSteel);
     const Solid casing = Drum(3, 8, 5);
-    tower.Plate(casing, MonolithSteel, Charcoal, Layers(3, 1.25f, 0.25f));
+    tower.Plate(casing, HullWhite, Charcoal, Layers(3, 1.25f, 0.25f));
     tower.Paint(Skin(casing) & Drum(4.25f, 6.75f, 6) & (Slats(0, -1, 6, 2) | Slats(2, -1, 6, 2)), Water);
 
     tower.Fill(OnFourSides(Horn({At(4, 5.5f, 0), At(8, 5.5f, 0), At(9, 4.5f, 0), At(9, -0.5f, 0)}, 0.95f * M, 0.95f * M)),
-               PanelDark);
+               PanelLight);
     tower.Fill(
         OnFourSides(Pipe(At(5.5f, 5.5f, 0), At(6.25f, 5.5f, 0), 1.35f) | Pipe(At(7.25f, 5.5f, 0), At(7.75f, 5.5f, 0), 1.25f)),
         CoreSteel);
@@ -51,7 +51,7 @@ void BuildHeart(VoxelModel& tower)
     }
     tower.Fill(Drum(9, 10, 3.75f) | Drum(10, 11, 3) | Drum(19, 20, 3) | Drum(20, 20.5f, 3.75f), MonolithSteel);
     const Solid rib = Box(At(3.9f, 8, -0.4f), At(4.65f, 21, 0.4f));
-    tower.Fill(OnFourSides(rib) | OnFourCorners(rib), Charcoal);
+    tower.Fill(OnFourSides(rib) | OnFourCorners(rib), MonolithSteel);
     tower.Fill(Ring(12.5f, 13, 3.9f, 4.75f) | Ring(17, 17.5f, 3.9f, 4.75f), CoreSteel);
 }
 
@@ -59,7 +59,7 @@ void BuildHeart(VoxelModel& tower)
 void BuildRisers(VoxelModel& tower)
 {
     constexpr float Off = 6.5f;
-    tower.Fill(OnFourCorners(Pipe(At(Off, 0.5f, 0), At(Off, 31, 0), 0.5f)), Water);
+    tower.Fill(OnFourCorners(Pipe(At(Off, 0.5f, 0), At(Off, 31, 0), 0.5f)), FuelMistCyan);
     for (const float height : {1.0f, 8.25f, 14.5f, 20.75f, 26.0f, 30.0f})
         tower.Fill(OnFourCorners(Pipe(At(Off, height, 0), At(Off, height + 0.75f, 0), 0.85f)), CoreSteel);
     for (const float height : {8.25f, 20.75f, 26.0f})
@@ -69,11 +69,11 @@ void BuildRisers(VoxelModel& tower)
 /// They feed a ring that shines down into the hall.
 void BuildCrown(VoxelModel& tower)
 {
-    tower.Plate(Drum(21.5f, 31, 2), MonolithSteel, Charcoal, Layers(22, 2, 0.25f));
+    tower.Plate(Drum(21.5f, 31, 2), PanelLight, Charcoal, Layers(22, 2, 0.25f));
     tower.Paint(Skin(Drum(21.5f, 31, 2)) & (Slats(0, -1, 99, 2) | Slats(2, -1, 99, 2)), TrimCyan);
     tower.Fill(OnFourSides(Box(At(1.5f, 31, -0.6f), At(7, 32.25f, 0.6f), 1)), CoreSteel);
     const Solid tank = Ring(30.5f, 33, 5.75f, 9);
-    tower.Fill(tank, MonolithSteel);
+    tower.Fill(tank, HullWhite);
     tower.Paint(Skin(tank) & Layers(30.5f, 1, 0.25f), Charcoal);
     tower.Paint(Ring(30.5f, 30.75f, 6.5f, 8.25f), Water);
     tower.Paint(Ring(31.5f, 31.75f, 8.75f, 9) | Ring(31.5f, 31.75f, 5.75f, 6), TrimCyan);

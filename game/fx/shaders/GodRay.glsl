@@ -69,9 +69,11 @@ vec4 Fragment()
         float depth = down + downBy * at, left = clamp(1.0 - depth, 0.0, 1.0);
         vec2 place = (off + offBy * at) / (wide + wideBy * at), inside = max(1.0 - place * place, 0.0);
         float thick = mix(inside.x * inside.y, max(inside.x + inside.y - 1.0, 0.0), _Round);
-        light += thick * left * left * (1.0 + _Glow * exp2(depth * -12.0));
+        float clear = min(at * 0.1, 1.0); // who is within it still sees the hall
+        light += clear * thick * left * left * (1.0 + _Glow * exp2(depth * -12.0));
     }
     float width = _HalfX + _HalfZ, halfWidth = 0.5 * width * (wide + wideBy * 0.5 * (stretch.x + stretch.y));
-    return vec4(_Color.rgb * (_Intensity * light * each / width * Streaks(from, ray, halfWidth)), _Color.a);
+    light *= each / width * Streaks(from, ray, halfWidth);
+    return vec4(_Color.rgb * (_Intensity * light * 1.4 / (1.0 + light)), _Color.a); // along a shaft, it never hides what lies there
 }
 #endif
