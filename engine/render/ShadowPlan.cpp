@@ -56,21 +56,22 @@ void ShadowPlan::Describe(FrameDescription& frame, CellPicture& picture)
         Map& map = maps[i];
         picture.shadows[i].toMap = map.view.viewProjection;
         picture.shadows[i].offset = map.offset;
-        if (!map.lamp || map.stale.IsEmpty())
+        if (!map.lamp || map.stale.empty())
             continue;
+        const Area stale = map.stale.front();
+        map.stale.erase(map.stale.begin());
         ViewDescription view = map.view;
         const Mat4 rows = glm::transpose(view.viewProjection);
-        view.planes[0] = rows[0] - rows[3] * map.stale.from.x;
-        view.planes[1] = rows[3] * map.stale.to.x - rows[0];
-        view.planes[2] = rows[1] - rows[3] * map.stale.from.y;
-        view.planes[3] = rows[3] * map.stale.to.y - rows[1];
+        view.planes[0] = rows[0] - rows[3] * stale.from.x;
+        view.planes[1] = rows[3] * stale.to.x - rows[0];
+        view.planes[2] = rows[1] - rows[3] * stale.from.y;
+        view.planes[3] = rows[3] * stale.to.y - rows[1];
         const auto pixel = [](Vec2 at) { return (at * 0.5f + 0.5f) * static_cast<float>(CellPicture::ShadowSize); };
-        picture.shadows[i].from = glm::max(Int2(glm::floor(pixel(map.stale.from))), Int2(0));
-        picture.shadows[i].to = glm::min(Int2(glm::ceil(pixel(map.stale.to))), Int2(CellPicture::ShadowSize));
+        picture.shadows[i].from = glm::max(Int2(glm::floor(pixel(stale.from))), Int2(0));
+        picture.shadows[i].to = glm::min(Int2(glm::ceil(pixel(stale.to))), Int2(CellPicture::ShadowSize));
         picture.shadows[i].view =
             static_cast<int>(std::count_if(frame.views.begin(), frame.views.end(), [](auto& v) { return v.castersOnly; }));
         frame.views.insert(frame.views.begin() + picture.shadows[i].view, view);
-        map.stale = {};
     }
 }
 
@@ -146,7 +147,7 @@ void ShadowPlan::Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& 
     view.nearest = Nearest;
     view.Aim(from, turn, projection);
     if (map.lamp != lamp || view.viewProjection != map.view.viewProjection)
-        map.stale = {Vec2(-1), Vec2(1)};
+        map.stale.assign(1, {Vec2(-1), Vec2(1)});
     map.lamp = lamp;
     map.view = view;
     map.offset = std::max(Pixels * widest / CellPicture::ShadowSize, 0.05f);
@@ -190,14 +191,27 @@ void ShadowPlan::Touch(Map& map, const Bounds& place)
                       corner & 4 ? place.max.z : place.min.z);
         const Vec4 clip = map.view.viewProjection * Vec4(at, 1);
         if (clip.w < Nearest) {
-            map.stale = {Vec2(-1), Vec2(1)};
+            map.stale.assign(1, {Vec2(-1), Vec2(1)});
             return;
         }
         area.from = glm::min(area.from, Vec2(clip) / clip.w);
         area.to = glm::max(area.to, Vec2(clip) / clip.w);
     }
-    map.stale.from = glm::min(map.stale.from, glm::max(area.from, Vec2(-1)));
-    map.stale.to = glm::max(map.stale.to, glm::min(area.to, Vec2(1)));
+    area = {glm::max(area.from, Vec2(-1)), glm::min(area.to, Vec2(1))};
+    if (area.IsEmpty())
+        return;
+    // Things far from each other wait for their turn, unless there are so many that their shadows would lag behind.
+    constexpr size_t MostWaiting = 8;
+    const auto near = std::ranges::find_if(map.stale, [&](const Area& other) { return other.Touches(area); });
+    if (near != map.stale.end())
+        near->Add(area);
+    else if (map.stale.size() < MostWaiting)
+        map.stale.push_back(area);
+    else {
+        for (const Area& other : map.stale)
+            area.Add(other);
+        map.stale.assign(1, area);
+    }
 }
 
 int ShadowPlan::MapFor(const LampDescription& lamp, const Bounds& box) const

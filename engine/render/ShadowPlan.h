@@ -5,8 +5,8 @@
 
 namespace Engine {
 
-/// Which lamps throw shadows, and what must be drawn for them. A map is drawn once; after that only the part of it where
-/// something moved or was carved.
+/// Which lamps throw shadows, and what must be drawn for them. A map is drawn once; after that only the parts of it where
+/// something moved or was carved, one in each frame.
 ///
 /// There are three maps: for as many spots, or for one sun, whose maps lie about the eye, each over a larger area.
 class ShadowPlan {
@@ -23,12 +23,14 @@ private:
     struct Area {
         Vec2 from{1}, to{-1};
         bool IsEmpty() const { return from.x >= to.x || from.y >= to.y; }
+        bool Touches(const Area& b) const { return from.x < b.to.x && b.from.x < to.x && from.y < b.to.y && b.from.y < to.y; }
+        void Add(const Area& b) { from = glm::min(from, b.from), to = glm::max(to, b.to); }
     };
     struct Map {
         uint32_t lamp = 0; ///< its id; 0: none
         ViewDescription view;
         float offset = 0;
-        Area stale;
+        std::vector<Area> stale; ///< longest first
     };
     struct Caster {
         Bounds place;
@@ -43,7 +45,7 @@ private:
     void AimSun(const LampDescription& lamp, Vec3 eye);
     void Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& projection, float widest);
     void FollowCasters();
-    void Touch(Map& map, const Bounds& place);
+    static void Touch(Map& map, const Bounds& place);
 
     std::array<Map, CellPicture::ShadowMaps> maps;
     std::unordered_map<uint32_t, Caster> casters; ///< by the renderer's number

@@ -17,7 +17,8 @@ namespace Korvane::FX {
 /// A shaft of light: an open tube that runs from an opening in a ceiling and widens on its way.
 class GodRayVolume : public Component {
 public:
-    /// `openingSize` is its width along x and z; `spread` how much wider the far end is, as a share.
+    /// `openingSize` is its width along x and z; `spread` how much wider the far end is, as a share;
+    /// `streaks`: how many lie side by side in it.
     static GodRayVolume& Create(SceneObject& parent, Vec3 openingCenter, Vec2 openingSize, Vec3 direction, float length,
                                 float spread, Color color, float intensity, float streaks);
     static GodRayVolume& CreateCircular(SceneObject& parent, Vec3 openingCenter, float radius, int sides, Vec3 direction,
