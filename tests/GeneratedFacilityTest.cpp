@@ -8,10 +8,14 @@
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fortress/CampaignGauntletBuilder.h"
+#include "game/fortress/FortressPlan.h"
 #include "game/fortress/GeneratedFacilityBuilder.h"
 #include "game/fortress/GeneratedGauntletBuilder.h"
+#include "game/fortress/GeneratedGauntletPlan.h"
+#include "game/fortress/GeneratedLayout.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/voxels/VoxelWorld.h"
+#include "tests/AirWay.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -53,6 +57,10 @@ TEST(GeneratedFacility, HasAllThatItsMissionNeeds)
     const auto layout = GeneratedFacilityBuilder::BuildAll(level, GeneratedFacilityBuilder::LevelSeed(7, 1), 2, 0);
     ExpectAirAtSpawnPoints(level, {"from_hub", "from_gauntlet_return"});
 
+    const auto& shell = *level.GetInChildren<VoxelWorld>();
+    for (const Vec3 drone : layout.drones)
+        EXPECT_FALSE(shell.ContainsSolidAtWorld(drone)) << drone.x << ' ' << drone.y << ' ' << drone.z;
+
     std::set<KeycardColor> doors, cards;
     for (const auto* door : level.AllInChildren<KeycardDoor>(true))
         doors.insert(door->requiredColor);
@@ -75,6 +83,19 @@ TEST(GeneratedFacility, HasAllThatItsMissionNeeds)
     EXPECT_EQ(MissionController::Current()->SectorName, "SECTOR 02 UNCHARTED FACILITY");
 }
 
+TEST(GeneratedFacility, IsOpenFromTheGateToKeycardsAndExit)
+{
+    const GenLevel plan = GeneratedLayout::Generate(21, 1);
+    SeededStream dice(1);
+    WeakWalls weakWalls;
+    const auto layout = FortressPlan::Make(plan, dice, weakWalls);
+    for (const GenRoom& room : plan.rooms)
+        if (room.role == GenRole::Key || room.role == GenRole::Exit) {
+            const Vec3 inside{room.box.Center().x, room.box.min.y + 4, room.box.Center().z};
+            EXPECT_TRUE(HasAirWay(layout.boxes, CampaignFacilityBuilder::SpawnPosition, inside)) << "key " << room.key;
+        }
+}
+
 TEST(GeneratedFacility, SeedsOfItsLevelsStay)
 {
     EXPECT_EQ(GeneratedFacilityBuilder::LevelSeed(0, 0), 702093762);
@@ -94,6 +115,18 @@ TEST(Gauntlet, RunsNorthThroughFourOrFiveLegs)
             EXPECT_GE(glm::dot(plan.legs[i].dir, plan.legs[i - 1].dir), 0) << seed << ": turns back";
             EXPECT_NEAR(glm::distance(plan.legs[i].from, plan.halls[i - 1].center), HallHalf, 0.01f) << seed;
         }
+    }
+}
+
+TEST(Gauntlet, IsOpenFromEndToEnd)
+{
+    for (int seed = 1; seed <= 6; ++seed) {
+        const auto plan = GeneratedGauntletBuilder::Make(seed, seed);
+        SeededStream dice(static_cast<uint32_t>(seed));
+        WeakWalls weakWalls;
+        std::optional<Vec3> secret;
+        const auto layout = GeneratedGauntletBuilder::LayOut(plan, seed, dice, weakWalls, secret);
+        EXPECT_TRUE(HasAirWay(layout.boxes, CampaignGauntletBuilder::SpawnPosition, plan.exit + Up * 4.0f)) << seed;
     }
 }
 
