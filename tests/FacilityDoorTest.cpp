@@ -1,5 +1,6 @@
 #include "engine/core/Scenes.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "game/campaign/KeycardDoor.h"
 #include "game/doors/MultiSlidingDoor.h"
@@ -7,6 +8,7 @@
 #include "game/levels/Craft.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/sectors/FacilityLight.h"
+#include "game/sectors/PropFillLightCuller.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 #include "tests/VoxelScene.h"
@@ -63,6 +65,18 @@ TEST_F(FacilityDoor, SlidesOpenAheadOfThePilotAndShutsBehind)
     EXPECT_FALSE(Open());
 }
 
+TEST_F(FacilityDoor, StaysOpenWhileItIsForcedThoughNoPilotIsNear)
+{
+    Facility::MultiSlidingDoor::Create(*level, Zero, 2, 10, 8, nullptr, nullptr, "", nullptr, false);
+    for (int i = 0; i < 5; ++i) {
+        Facility::MultiSlidingDoor::OpenNear({0, 0, 5}, 10);
+        play.Seconds(0.4f);
+    }
+    EXPECT_TRUE(Open());
+    play.Seconds(2);
+    EXPECT_FALSE(Open());
+}
+
 TEST_F(FacilityDoor, WantsTheKeycardOfItsColourAndRemembersIt)
 {
     using Gameplay::KeycardColor, Gameplay::KeycardDoor;
@@ -101,5 +115,37 @@ TEST(FacilityLight, DimsWithItsCellsAndDiesWithThem)
     EXPECT_GT(lamp.ShownIntensity(), 0.3f * whole);
     put(9, VoxelType::Air);
     play.Seconds(3);
-    EXPECT_EQ(lamp.IsEnabled() ? lamp.ShownIntensity() : 0, 0);
+    EXPECT_FALSE(lamp.IsEnabled());
+}
+
+TEST(FacilityLight, StaysDarkOnceItsCellsAreGone)
+{
+    Play play;
+    auto& eye = SceneObject::Create("Eye").Add<Camera>();
+    eye.Pose().SetPosition({0, 0, -5});
+    auto& shell = SolidBox(Int3{24});
+    shell.BackupPower = true;
+    const auto paint = [&](VoxelType type) {
+        for (int x = 10; x < 15; ++x)
+            shell.VoxelData()[shell.Index({x, 12, 12})] = static_cast<uint8_t>(type);
+    };
+    const auto hang = [&]() -> PointLight& {
+        auto& lamp = SceneObject::Create("Lamp").Add<PointLight>();
+        Facility::FacilityLight::BindToWorld(&lamp, &shell, shell.Pose().PointToWorld(Vec3{12.5f} * 0.25f), 1);
+        Facility::PropFillLightCuller::Register(lamp);
+        return lamp;
+    };
+    paint(VoxelType::EmergencyLamp);
+    const PointLight& shot = hang();
+    play.Seconds(0.5f);
+    EXPECT_TRUE(shot.IsEnabled());
+    paint(VoxelType::Air);
+    play.Seconds(2);
+    EXPECT_FALSE(shot.IsEnabled()) << "it lies near the eye, but has no current";
+
+    paint(VoxelType::EmergencyLamp);
+    const PointLight& asleep = hang();
+    paint(VoxelType::Air); // before it ever woke
+    play.Frames(3);
+    EXPECT_FALSE(asleep.IsEnabled());
 }

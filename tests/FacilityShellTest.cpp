@@ -1,6 +1,10 @@
 #include "game/facility/FacilityShell.h"
 #include "engine/core/SceneObject.h"
+#include "engine/render/Light.h"
+#include "game/facility/FacilityLighting.h"
 #include "game/facility/SpaceShape.h"
+#include "game/power/FacilityEmergency.h"
+#include "game/sectors/SectorManager.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
@@ -44,4 +48,37 @@ TEST(FacilityShell, EveryShapeHasAirInsideItsBoxAlone)
                     }
         EXPECT_GT(open, 30 * 16 * 24 / 3) << shape;
     }
+}
+
+TEST(FacilityLighting, LampsWakeWithTheRoomTheyLeadToAndHangOnCurvedWallsToo)
+{
+    using namespace FacilityBuilder;
+    Play play;
+    FacilityEmergency::Begin(true, false, 1);
+    const auto corridor = [](Vec3 min, Vec3 max) {
+        return FacilityBox{.min = min, .max = max, .kind = BoxKind::Corridor, .axis = 2};
+    };
+    FacilityLayout plan;
+    plan.rooms = {{.box = {.min = {0, 0, 0}, .max = {24, 10, 14}}},
+                  {.type = RoomType::Lab,
+                   .box = {.min = {0, 0, 30}, .max = {24, 12, 54}, .shape = BoxShape::Dome},
+                   .doors = {{.side = South, .latMin = 8, .latMax = 16, .yMin = 3, .yMax = 9.5f}}},
+                  {.type = RoomType::Lab, .box = {.min = {0, 0, 70}, .max = {14, 10, 84}}}};
+    plan.corridors = {corridor({8, 3, 13.75f}, {16, 9.5f, 34}), corridor({8, 0, 50}, {14, 6, 70.25f}),
+                      corridor({0, 0, 13.75f}, {5, 5, 34})};
+    SceneObject& root = SceneObject::Create("Level");
+    for (Room& room : plan.rooms) {
+        plan.boxes.push_back(room.box);
+        room.sector = &Sandbox::SectorManager::Attach(root).Register("Room", Bounds{room.box.min, room.box.max}, 20);
+    }
+    plan.boxes.insert(plan.boxes.end(), plan.corridors.begin(), plan.corridors.end());
+    plan.Measure();
+    FacilityLighting::Place(root, BuildShell(root, plan), plan, 1);
+    const auto hasLamp = [&](size_t room, Vec3 place) {
+        return std::ranges::any_of(plan.rooms[room].sector->contentRoot->AllInChildren<Light>(true),
+                                   [&](const Light* lamp) { return glm::distance(lamp->Pose().Position(), place) < 2; });
+    };
+    EXPECT_TRUE(hasLamp(1, {2.5f, 4, 17})) << "in the second corridor to the same room";
+    EXPECT_TRUE(hasLamp(1, {12, 10, 33})) << "above the door";
+    FacilityEmergency::ResetStatics();
 }

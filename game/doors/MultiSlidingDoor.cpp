@@ -77,9 +77,10 @@ MultiSlidingDoor& MultiSlidingDoor::Create(SceneObject& parent, Vec3 center, int
 
 void MultiSlidingDoor::OpenNear(Vec3 pos, float radius)
 {
+    constexpr float Seconds = 1; // who forces a door does so again and again while passing through
     for (const auto& door : All)
-        if (door && !door->IsJammed && glm::distance(door->Pose().Position(), pos) <= radius)
-            door->targetOpen = true;
+        if (door && glm::distance(door->Pose().Position(), pos) <= radius)
+            door->forcedUntil = Time::Now() + Seconds;
 }
 
 void MultiSlidingDoor::WakeSector()
@@ -111,8 +112,8 @@ void MultiSlidingDoor::Update()
 void MultiSlidingDoor::Slide()
 {
     constexpr float FreeAt = 0.35f; // so far open one fits through
-    const float step = Time::Delta() / std::max(openDuration, 0.1f),
-                progress = MoveToward(openProgress, targetOpen ? 1 : 0, step);
+    const bool open = targetOpen || Time::Now() < forcedUntil;
+    const float progress = MoveToward(openProgress, open ? 1 : 0, Time::Delta() / std::max(openDuration, 0.1f));
     if (progress == openProgress)
         return;
     openProgress = progress;

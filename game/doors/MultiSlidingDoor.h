@@ -47,8 +47,8 @@ private:
     Ref<FacilityLight> headerFixture;
     Ref<Sandbox::SectorManager> sectorManager;
     Sandbox::SectorManager::Sector* targetSector = nullptr; ///< lives as long as the manager
-    float openProgress = 0;
-    bool targetOpen = false, sectorWoken = false;
+    float openProgress = 0, forcedUntil = 0;
+    bool targetOpen = false, sectorWoken = false; ///< `targetOpen`: for the pilot
     float nextTwitchTime = 0, twitchEndTime = 0, twitchAmp = 0;
     uint32_t glitchSeed = 17;
     Vec3 sparkPos{0};

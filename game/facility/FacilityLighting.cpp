@@ -123,7 +123,15 @@ private:
         const auto* sector = room < layout.rooms.size() ? layout.rooms[room].sector : nullptr;
         return sector && sector->contentRoot ? *sector->contentRoot : group;
     }
-    SceneObject& CorridorContent(size_t corridor) const { return corridor > 0 ? ContentOf(corridor + 1) : group; }
+    /// Those of a corridor do so with the last room that it leads to.
+    SceneObject& CorridorContent(size_t corridor) const
+    {
+        constexpr float Gap = 0.5f;
+        for (size_t i = layout.rooms.size(); corridor > 0 && i-- > 0;)
+            if (FacilityBuilder::Overlaps(layout.corridors[corridor], layout.rooms[i].box, Gap))
+                return ContentOf(i);
+        return group;
+    }
 
     void LightRoom(const Room& room, SceneObject& parent, const PlanetColors& colors)
     {
@@ -189,13 +197,14 @@ private:
         });
     }
 
-    /// On the first wall that way.
+    /// On the first wall that way. Most shapes leave the corners of a room's box solid: there it hangs further in.
     void AddLamp(SceneObject& parent, Vec3 from, Vec3 way, Vec3 along, Shine shine)
     {
         constexpr float Reach = 6;
-        if (shell.ContainsSolidAtWorld(from))
-            return;
         const float step = shell.VoxelSize();
+        for (float back = 0; shell.ContainsSolidAtWorld(from); from -= step * way, back += step)
+            if (back > Reach)
+                return;
         for (float far = step / 2; far <= Reach; far += step)
             if (const Vec3 wall = from + far * way; shell.ContainsSolidAtWorld(wall)) {
                 lamps.Add(

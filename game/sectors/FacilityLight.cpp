@@ -9,6 +9,7 @@
 #include "game/fx/FxSystem.h"
 #include "game/power/PowerCurves.h"
 #include "game/sectors/DeadLampSparks.h"
+#include "game/sectors/PropFillLightCuller.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {
@@ -47,19 +48,21 @@ void FacilityLight::Bind(VoxelWorld& shell, Vec3 worldAnchor, Vec3 searchHalfExt
 {
     world = shell;
     anchor = worldAnchor;
-    halfExtents = searchHalfExtents;
+    if (shell.IsInitialized())
+        FindCells(searchHalfExtents);
 }
 
 void FacilityLight::Started()
 {
     lamp = Object().Get<Light>();
-    if (world && world->IsInitialized())
-        FindCells();
+    if (Lost() >= killAt) // shot out while it slept, or before the level was built again
+        GoDark(-INFINITY);
     nextCheck = Time::Now() + EffectRandom().Range(0.0f, 0.25f); // those of one level don't look all at once
 }
 
-void FacilityLight::FindCells()
+void FacilityLight::FindCells(Vec3 halfExtents)
 {
+    cells.clear();
     const Int3 a = world->WorldToVoxel(anchor - halfExtents), b = world->WorldToVoxel(anchor + halfExtents),
                from = glm::min(a, b), to = glm::max(a, b);
     std::vector<Int3> emergency;
@@ -87,16 +90,22 @@ void FacilityLight::Update()
         return ShortOut(0);
     if (faulty || pulses || Glitching() || surge != 1)
         Flicker(Time::SinceSceneLoad(), Time::Now());
-    if (!cells.empty() && world && world->IsInitialized() && Time::Now() >= nextCheck)
+    if (Time::Now() >= nextCheck)
         CheckDamage();
+}
+
+int FacilityLight::Lost() const
+{
+    if (!world || !world->IsInitialized())
+        return 0;
+    return static_cast<int>(std::ranges::count_if(cells, [&](Int3 cell) { return !IsEmissiveFixture(world->Get(cell)); }));
 }
 
 void FacilityLight::CheckDamage()
 {
     constexpr float CheckSeconds = 0.2f, Dimmest = 0.35f;
     nextCheck = Time::Now() + CheckSeconds;
-    const auto lost =
-        static_cast<int>(std::ranges::count_if(cells, [&](Int3 cell) { return !IsEmissiveFixture(world->Get(cell)); }));
+    const int lost = Lost();
     if (lost >= killAt) {
         const Vec3 way = lamp ? lamp->Pose().Position() - anchor : Zero;
         Die(Normalised(way), 24);
@@ -148,11 +157,18 @@ void FacilityLight::ShortOut(float delaySeconds)
 
 void FacilityLight::Die(Vec3 sparkWay, int sparks)
 {
-    dying = true;
-    deathTime = Time::Now();
+    GoDark(Time::Now());
     if (auto* effects = FX::FxSystem::Instance())
         effects->Sparks(anchor, sparkWay, sparks, SparkColor, 2, 7, 0.8f);
     KorvaneAudio::PlayAt(SoundId::FixtureOut, anchor);
+}
+
+void FacilityLight::GoDark(float since)
+{
+    dying = true;
+    deathTime = since;
+    if (lamp)
+        PropFillLightCuller::Unregister(*lamp); // or it would be lit again
 }
 
 void FacilityLight::Sputter()

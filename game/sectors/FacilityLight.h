@@ -3,6 +3,7 @@
 #include "engine/core/Math.h"
 #include "game/voxels/VoxelPalette.h"
 
+#include <climits>
 #include <vector>
 
 namespace Engine {
@@ -22,7 +23,7 @@ public:
     static inline std::vector<Ref<FacilityLight>> All; ///< the enabled ones; entries may have gone
 
     static FacilityLight* BindToWorld(Light* lamp, Voxels::VoxelWorld* world, Vec3 worldAnchor, float radius);
-    /// Call it in the frame in which the component is made: its cells are looked for when it starts.
+    /// Its fixture must stand already.
     void Bind(Voxels::VoxelWorld& shell, Vec3 worldAnchor, Vec3 searchHalfExtents = DefaultHalfExtents);
     static bool IsEmissiveFixture(Voxels::VoxelType type);
 
@@ -41,17 +42,19 @@ protected:
     void Update() override;
 
 private:
-    void FindCells();
+    void FindCells(Vec3 halfExtents);
+    int Lost() const;
     void CheckDamage();
     void Flicker(float levelTime, float now);
     void Die(Vec3 sparkWay, int sparks);
+    void GoDark(float since);
     void Sputter();
 
     Ref<Voxels::VoxelWorld> world;
     Ref<Light> lamp;
-    Vec3 anchor{0}, halfExtents = DefaultHalfExtents;
+    Vec3 anchor{0};
     std::vector<Int3> cells;
-    int killAt = 0; ///< so many lost cells are its end
+    int killAt = INT_MAX; ///< so many lost cells are its end
     bool faulty = false, pulses = false, dying = false;
     float surge = 1, nextCheck = 0, deathTime = 0, blackoutAt = INFINITY;
     float glitchAt = -1;

@@ -70,9 +70,11 @@ void PowerFluctuations::Started()
 /// What was built since the last look.
 void PowerFluctuations::Scan()
 {
-    for (const auto& world : Voxels::VoxelWorld::All)
-        if (world && world->BackupPower && scanned.insert(world.Get()).second)
+    for (const auto& world : Voxels::VoxelWorld::All) {
+        const LifeTicket ticket = world && world->BackupPower ? world->Ticket() : LifeTicket{};
+        if (ticket != LifeTicket{} && scanned.emplace(ticket.slot, ticket.generation).second)
             std::ranges::move(PowerLamp::FindIn(*world), std::back_inserter(lamps));
+    }
 }
 
 void PowerFluctuations::Update()

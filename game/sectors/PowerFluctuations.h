@@ -47,7 +47,7 @@ private:
     uint32_t NewSeed() { return static_cast<uint32_t>(dice.Range(1, 2147483647)); }
 
     std::vector<PowerLamp> lamps;
-    std::set<const void*> scanned; ///< worlds, by address alone
+    std::set<std::pair<uint32_t, uint32_t>> scanned; ///< worlds, by their tickets: addresses are used again
     std::vector<Dipping> running;
     std::vector<Shocked> shocked;
     std::vector<Ref<PointLight>> casts;
