@@ -70,11 +70,12 @@ void Crystal(inout Cell s)
     s.normal = normalize(s.normal + (prism.yzw - 0.5) * vec3(0.7, 0.3, 0.7));
 }
 
-/// A soft spot of light about a point of the cell's face.
-float Spot(Cell s, vec3 at, float radius)
+/// A small square lamp in the cell's face, and the shine around it.
+float Lamp(Cell s, vec3 at)
 {
-    vec3 way = (s.within - at) * (1.0 - abs(s.normal));
-    return exp2(-dot(way, way) / (radius * radius));
+    vec3 way = abs((s.within - at) * (1.0 - abs(s.normal)));
+    float pane = smoothstep(0.14, 0.1, max(way.x, max(way.y, way.z)));
+    return pane + 0.25 * exp2(-dot(way, way) * 20.0);
 }
 
 /// Racks of machines: grooves between the slots, and small lamps that blink each at its own pace.
@@ -83,7 +84,7 @@ void ServerWall(inout Cell s, vec4 dice)
     s.color *= 0.55 + 0.45 * step(0.18, s.within.y);
     float on = step(0.45, fract(dice.y * 7.0 + Eye.w * (0.3 + dice.z * 2.0)));
     vec3 lamp = dice.w < 0.6 ? vec3(0.1, 1.6, 1.9) : dice.w < 0.9 ? vec3(0.3, 1.9, 0.4) : vec3(2.4, 0.7, 0.1);
-    s.light += lamp * (step(0.62, dice.x) * on * Spot(s, vec3(0.3 + 0.4 * dice.y, 0.6, 0.3 + 0.4 * dice.z), 0.16));
+    s.light += lamp * (step(0.62, dice.x) * on * Lamp(s, vec3(0.3 + 0.4 * dice.y, 0.6, 0.3 + 0.4 * dice.z)));
 }
 
 /// Columns of stored thought, through which pulses climb.
