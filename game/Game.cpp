@@ -114,8 +114,10 @@ void Register()
     Gameplay::ReactorCore::Blown.Add(Gameplay::StagedCollapse::OnCoreBlown);
     Gameplay::ReactorCore::WantsGuards.Add(Gameplay::UlmecEnemyFactory::SpawnCoreSupportGuards);
     Gameplay::ReactorCore::Blown.Add([](Gameplay::ReactorCore&) { Gameplay::FusionCoreBoss::ReleaseAllFromOrbit(); });
-    Gameplay::VoxelDroneAI::Killed.Add([](Gameplay::VoxelDroneAI& drone) {
-        Gameplay::ShieldSpark::Drop(drone.Remains().core).HideFor(drone.Remains().blastIn + 0.1f);
+    Hooks::AtLoad(1, [] { // enemies forget at load who listens to them
+        Gameplay::VoxelDroneAI::Killed.Add([](Gameplay::VoxelDroneAI& drone) {
+            Gameplay::ShieldSpark::Drop(drone.Remains().core).HideFor(drone.Remains().blastIn + 0.1f);
+        });
     });
     Gameplay::UlmecBoss::LeavesReward.Add(Gameplay::WeaponPickup::GiveBossReward);
     Gameplay::UlmecBoss::LeavesAnchorKey.Add([](int index, const std::string& label, SceneObject* parent, Vec3 place) {

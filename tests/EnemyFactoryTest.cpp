@@ -1,4 +1,5 @@
 #include "engine/core/Resources.h"
+#include "game/campaign/ShieldSpark.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
@@ -58,6 +59,27 @@ TEST_F(EnemyFactory, LeavesOutWhatTheRunHasKilled)
     EXPECT_FALSE(build());
     EXPECT_TRUE(build()) << "the one after it keeps its own number";
     EXPECT_EQ(Factory::PersistedKillsSkippedInBuild, 1);
+}
+
+TEST_F(EnemyFactory, WhoIsShotAsleepCountsAllTheSame)
+{
+    auto* first = Factory::Build(level, UlmecTier::Stalker, {0, 0, 9}, NoTurn);
+    auto* second = Factory::Build(level, UlmecTier::Stalker, {0, 0, 9}, NoTurn);
+    auto* boss = Factory::Build(level, UlmecTier::HiveMother, {0, 0, 60}, NoTurn);
+    int killed = 0;
+    VoxelDroneAI::Killed.Add([&](VoxelDroneAI&) { ++killed; });
+    level.SetActive(false); // its sector, before any of them took a step
+    const std::string id = Brain(second).persistenceId;
+    second->Shatter();
+    EXPECT_EQ(killed, 1);
+    EXPECT_EQ(run.killedEnemies, decltype(run.killedEnemies){id});
+    EXPECT_EQ(FindAll<ShieldSpark>().size(), 1u) << "it leaves what every enemy leaves";
+    boss->Shatter();
+    EXPECT_TRUE(run.defeatedBosses.contains("HIVE_MOTHER"));
+    level.SetActive(true);
+    play.Frames(2);
+    EXPECT_EQ(VoxelDroneAI::Active.size(), 1u);
+    EXPECT_FALSE(Brain(first).IsDead());
 }
 
 TEST_F(EnemyFactory, ADifferentModelIsFoundForOneThatIsMissing)

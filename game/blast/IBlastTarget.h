@@ -15,7 +15,7 @@ public:
     virtual Vec3 Center() const = 0;
     virtual float BodyRadius() const = 0;
     virtual bool IsDead() const = 0;
-    virtual Voxels::VoxelWorld* Hull() const = 0; ///< its body; none before its first step
+    virtual Voxels::VoxelWorld* Hull() const = 0; ///< its body
     /// It learns where a threat is, and may call others.
     virtual void Alert(Vec3 threat, bool callHelp) = 0;
 };

@@ -10,9 +10,8 @@
 
 namespace Korvane::Gameplay {
 
-void UlmecBoss::Started()
+void UlmecBoss::Created()
 {
-    started = true;
     ai = Object().Get<VoxelDroneAI>();
     world = Object().Get<Voxels::VoxelWorld>();
     if (world)
@@ -20,6 +19,11 @@ void UlmecBoss::Started()
             bar.reset();
             CoreDestroyed(corePos);
         });
+}
+
+void UlmecBoss::Started()
+{
+    started = true;
     ShowBar();
     SetPattern(true);
     nextSummon = Time::Now() + habits.firstSummon;

@@ -45,6 +45,7 @@ protected:
     };
     explicit UlmecBoss(const Habits& own) : habits(own) {}
 
+    void Created() override;
     void Started() override;
     void Enabled() override;
     void Disabled() override { bar.reset(); }

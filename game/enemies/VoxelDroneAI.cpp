@@ -36,14 +36,20 @@ constexpr float HelpRadiusBeforeAlarm = 32;
 
 // ---- Life -----------------------------------------------------------------------------------------------------------
 
+/// A blast next door may end it before its first step, while its sector sleeps.
+void VoxelDroneAI::Created()
+{
+    hull = Object().Get<VoxelWorld>();
+    if (hull)
+        hull->CoreDestroyed.Add(*this, [this](VoxelWorld& broken, Vec3 corePos) { Die(broken, corePos); });
+}
+
 void VoxelDroneAI::Started()
 {
     body = Object().Get<MovingBody>();
-    hull = Object().Get<VoxelWorld>();
     if (auto* hover = Object().Get<RobotDrone>())
         hover->externallyDriven = true;
     if (hull) {
-        hull->CoreDestroyed.Add(*this, [this](VoxelWorld& broken, Vec3 corePos) { Die(broken, corePos); });
         lastSolid = hull->SolidCount;
         initialSolid = std::max(lastSolid, 1);
         FindEyes();

@@ -122,6 +122,7 @@ public:
     static float NextShotDue(float due, float now, float wait, float rate, float step);
 
 protected:
+    void Created() override;
     void Started() override;
     void Enabled() override;
     void Disabled() override;
