@@ -352,13 +352,34 @@ TEST_F(Beacon, BreaksWithItsGlowAndStaysBroken)
     EXPECT_TRUE(UlmecSpawnerBeacon::All.empty());
 }
 
-TEST_F(Beacon, FallsSilentWithTheReactor)
+TEST_F(Beacon, BreaksWhenOneBlastTakesAllOfIt)
 {
-    auto& core = ReactorCore::Build(level, {0, -40, 0}, 1);
+    Build();
+    play.Frames(2);
+    {
+        const Voxels::CarveScope scope;
+        VoxelWorld::HardnessCap = 1;
+        VoxelWorld::CarveAll(Zero, 6, nullptr, 0, true);
+    }
+    EXPECT_EQ(run.destroyedSpawners.size(), 1u);
+    EXPECT_EQ(Arc::Active.size(), 1u);
+    play.Seconds(3);
+    EXPECT_TRUE(play.Complaints().empty());
+}
+
+TEST_F(Beacon, FallsSilentWithTheReactorWhereverThatIs)
+{
+    SceneObject& farAway = SceneObject::Create("Sleeping Sector");
+    auto& core = ReactorCore::Build(farAway, {0, -40, 0}, 1);
+    farAway.SetActive(false);
     auto& beacon = Build();
     play.Frames(2);
-    core.Detonate(core.Center());
+    core.Object().Get<VoxelWorld>()->Shatter();
+    EXPECT_TRUE(core.IsDestroyed);
     EXPECT_EQ(beacon.Current(), UlmecSpawnerBeacon::State::Silenced);
+    auto& late = UlmecSpawnerBeacon::Create(level, {50, 0, 0}, NoTurn);
+    play.Frames(2);
+    EXPECT_EQ(late.Current(), UlmecSpawnerBeacon::State::Silenced) << "it woke when all was over";
     EXPECT_TRUE(UlmecSpawnerBeacon::All.empty());
 }
 

@@ -29,6 +29,7 @@ namespace {
 constexpr float TellSeconds = 1, TellPulse = 4; // before something comes out its lamp races
 constexpr float DarkSeconds = 2.5f;
 constexpr float PopSeconds = 0.55f;
+constexpr float Dimmest = 2.5f;                     // of its lamp
 constexpr float LingersWithin = 24, LingersFor = 7; // metres, seconds
 constexpr Color Violet{0.72f, 0.18f, 1, 1}, SparkViolet{0.85f, 0.45f, 1, 1};
 
@@ -133,8 +134,20 @@ void UlmecSpawnerBeacon::Started()
     }
     nextSpawn = Time::Now() + firstDelay + EffectRandom().Range(0.0f, 3.0f);
     scan = ScanTarget::Attach(Object(), ScanKind::Enemy, "ULMEC SPAWNER", faceLocal);
-    if (auto* core = FindFirst<ReactorCore>())
-        core->Destroyed.Add(*this, [this](ReactorCore&) { Silence(); });
+    const auto cores = FindAll<ReactorCore>(true); // its sector may sleep, and this one may wake long after its end
+    if (cores.empty())
+        return;
+    cores.front()->Destroyed.Add(*this, [this](ReactorCore&) { Silence(); });
+    if (cores.front()->IsDestroyed)
+        Silence();
+}
+
+void UlmecSpawnerBeacon::Disabled()
+{
+    std::erase(All, this);
+    tellEnds = -1; // when it wakes again, it warns anew
+    if (glowStart > 0 && HoldsAlarm() && world && world->SolidCount <= 0)
+        Break(); // one blast took all of it
 }
 
 // ---- While it lives -------------------------------------------------------------------------------------------------
@@ -170,7 +183,7 @@ void UlmecSpawnerBeacon::PulseLamp()
     if (!lamp)
         return;
     const float s = 0.5f + 0.5f * std::sin(pulsePhase), pop = std::max(popUntil - Time::Now(), 0.0f) / PopSeconds;
-    lamp->intensity = (Telling() ? 10 + 32 * s : 2.5f + 15.5f * s) + 220 * pop * pop;
+    lamp->intensity = (Telling() ? 10 + 32 * s : Dimmest + 15.5f * s) + 220 * pop * pop;
 }
 
 /// Awake, its time has come, and not too many are about. Who lingers before it need not wait for either alarm or time.
@@ -232,7 +245,6 @@ void UlmecSpawnerBeacon::PortalFlash(float size)
 void UlmecSpawnerBeacon::Break()
 {
     state = State::Broken;
-    tellEnds = -1;
     if (auto* run = CampaignRunState::Instance(); run && run->Active && !persistenceId.empty())
         run->destroyedSpawners.insert(persistenceId);
     if (lamp)
@@ -276,7 +288,8 @@ void UlmecSpawnerBeacon::Silence()
     if (state == State::Broken)
         return;
     state = State::Silenced;
-    tellEnds = -1;
+    if (lamp)
+        lamp->intensity = Dimmest; // it may have been flaring up
     if (scan)
         scan->SetEnabled(false);
     SetEnabled(false);

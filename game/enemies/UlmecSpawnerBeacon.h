@@ -61,7 +61,7 @@ public:
 protected:
     void Started() override;
     void Enabled() override { All.push_back(this); }
-    void Disabled() override { std::erase(All, this); }
+    void Disabled() override;
     void Update() override;
 
 private:

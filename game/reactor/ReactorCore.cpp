@@ -14,19 +14,20 @@ namespace Korvane::Gameplay {
 
 void ReactorCore::Created() { MakeObjective(); }
 
+/// From the moment it is built, also in a sector that sleeps.
 void ReactorCore::MakeObjective()
 {
-    if (auto* world = Object().Get<Voxels::VoxelWorld>())
-        world->IsObjective = true;
+    auto* world = Object().Get<Voxels::VoxelWorld>();
+    if (world && !std::exchange(world->IsObjective, true))
+        world->CoreDestroyed.Add(*this, [this](Voxels::VoxelWorld&, Vec3 at) { Detonate(at); });
 }
 
 void ReactorCore::Started()
 {
-    if (auto* world = Object().Get<Voxels::VoxelWorld>())
-        world->CoreDestroyed.Add(*this, [this](Voxels::VoxelWorld&, Vec3 at) { Detonate(at); });
     if (!glow)
         glow = Object().GetInChildren<Engine::Light>();
-    hum = KorvaneAudio::AttachLoop(&Object(), SoundId::ReactorHum);
+    // Its host's own place is a corner of the grid, which may lie far from the core.
+    hum = KorvaneAudio::AttachLoop(glow ? &glow->Object() : &Object(), SoundId::ReactorHum);
 }
 
 void ReactorCore::Update()
@@ -74,6 +75,8 @@ void ReactorCore::Detonate(Vec3 corePos)
             marker->SetEnabled(false);
     if (glow)
         glow->SetEnabled(false);
+    if (pips)
+        pips->SetActive(false);
     if (hum)
         hum->Stop();
     if (auto* effects = FX::FxSystem::Instance()) {

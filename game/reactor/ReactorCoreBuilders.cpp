@@ -172,11 +172,12 @@ ReactorCore& ReactorCore::AttachFusionCore(VoxelWorld& spire, Vec3 coreWorld)
     core.glowPulse = 3;
     core.Light("Fusion Core Glow", core.centerLocal, DataLight, 32, 8);
 
+    core.pips = SceneObject::Create("ULMEC Target Pips", core.glow->Object());
     const auto glowing = FX::KorvaneMaterials::Glow(UlmecPurple, 1.15f);
     for (int i = 0; i < 4; ++i) {
         constexpr float Around = 5.6f;
-        SceneObject& pip = SceneObject::Create(fmt::format("ULMEC Target Pip {}", i), spire.Object());
-        pip.Pose().SetLocalPosition(core.centerLocal + AngleAxis(-90.0f * i, Up) * Right * Around);
+        SceneObject& pip = SceneObject::Create(fmt::format("ULMEC Target Pip {}", i), *core.pips);
+        pip.Pose().SetLocalPosition(AngleAxis(-90.0f * i, Up) * Right * Around);
         pip.Pose().SetLocalScale(0.65f);
         auto& cube = pip.Add<MeshRenderer>();
         cube.mesh = FX::KorvaneMaterials::UnitCube();
