@@ -125,6 +125,26 @@ TEST(Finale, OnlyABigLossWithEnoughOfTheCoreSevers)
     }
 }
 
+TEST(Finale, ACoreThatIsShotToPiecesEndsTheMissionToo)
+{
+    Play play;
+    FinaleHall hall;
+    play.Frame();
+    std::vector<Int3> core;
+    for (int i = 0; i < hall.spire->Dims.x * hall.spire->Dims.y * hall.spire->Dims.z; ++i)
+        if (hall.spire->Get(hall.spire->Coord(i)) == VoxelType::DataCore)
+            core.push_back(hall.spire->Coord(i));
+    const Int3 last = core.back();
+    core.pop_back();
+    hall.spire->RemoveCells(core);
+    play.Frame();
+    EXPECT_EQ(hall.mission->CurrentPhase, Phase::Breach);
+    hall.spire->RemoveCells({last});
+    play.Frame();
+    EXPECT_EQ(hall.mission->CurrentPhase, Phase::Escape);
+    EXPECT_EQ(hall.sever->CurrentState, State::Attached) << "nothing fell";
+}
+
 TEST(Finale, ClampsStayCutWhenTheLevelIsBuiltAgain)
 {
     Play play;

@@ -110,7 +110,10 @@ void FusionCoreSever::Tick(float seconds)
     if (spire->SolidCount < lastSolid - BigLoss)
         if (VoxelWorld* fragment = FindCoreFragment())
             Sever(*fragment);
+    const bool hurt = spire->SolidCount < lastSolid;
     lastSolid = spire->SolidCount;
+    if (hurt && CurrentState == State::Attached && initialCore > 0 && spire->CountType(VoxelType::DataCore) == 0)
+        core->Detonate(corePos); // shot to pieces, or cut out bit by bit: there is nothing left to drop
 }
 
 /// The loose piece that holds most of the core, if that is enough of it.

@@ -268,7 +268,7 @@ void VoxelWorld::RemoveCells(const std::vector<Int3>& cells)
 
 void VoxelWorld::DestroyIfEmpty()
 {
-    if (!IsInitialized() || SolidCount > 0)
+    if (!IsInitialized() || SolidCount > 0 || IsObjective) // a mission still asks a reactor where it was, and what became of it
         return;
     Object().SetActive(false);
     Release();
