@@ -66,6 +66,8 @@ protected:
 TEST_F(Collapse, AStandingTowerFallsInSixSectionsFootFirst)
 {
     VoxelWorld& tower = hall.RaiseTower({0, 0, 0}, {24, 124, 24});
+    SceneObject& lamp = SceneObject::Create("Lamp");
+    tower.Carries.emplace_back(lamp);
     StagedCollapse& fall = StagedCollapse::Begin(tower, {0, 4, 0});
     std::vector<Vec3> stood;
     std::vector<float> torn(6, -1);
@@ -90,6 +92,7 @@ TEST_F(Collapse, AStandingTowerFallsInSixSectionsFootFirst)
     Watch(4, [] { return false; });
     EXPECT_FALSE(CollapseBudget::IsHeavyCollapseActive());
     EXPECT_EQ(tower.SolidCount, 0);
+    EXPECT_FALSE(lamp.IsActive()) << "it hung on the tower";
     EXPECT_FALSE(Physics::Ray({0, 43, 0}, Down, 25)) << "where it stood";
     ASSERT_GE(fall.Rubble.size(), 18u);
     ExpectOnTheFloor(fall.Rubble);
@@ -290,6 +293,7 @@ TEST_F(Collapse, ACoreRidesOnWhatCarriesIt)
     wreck.Pose().SetPosition({5, 5, 5});
     core.Follow(&wreck, {0, 1, 0});
     EXPECT_EQ(core.Center(), Vec3(5, 6, 5));
+    EXPECT_NEAR(glm::distance(FindObject("ULMEC Target Pip 0")->Pose().Position(), core.Center()), 5.6f, 0.01f);
     EXPECT_EQ(markers(), 1);
     wreck.Destroy();
     play.Frames(2);

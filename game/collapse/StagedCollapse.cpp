@@ -175,6 +175,7 @@ void StagedCollapse::TakeOver()
     structure->MarkAllDirty();
     structure->RebuildDirtyNow();
     structure->Retire();
+    Wreckage::HideCarried(*structure);
 }
 
 // ---- The fall -------------------------------------------------------------------------------------------------------

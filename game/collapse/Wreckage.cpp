@@ -181,6 +181,13 @@ LooseBody& Wreckage::Loosen(VoxelWorld& piece, int voxels, float peakHeat, float
     return body;
 }
 
+void Wreckage::HideCarried(const VoxelWorld& fallen)
+{
+    for (const Ref<SceneObject>& carried : fallen.Carries)
+        if (carried)
+            carried->SetActive(false);
+}
+
 void Wreckage::Dust(Vec3 at, int puffs, float size)
 {
     constexpr Color Grey{0.32f, 0.29f, 0.26f, 0.55f};

@@ -52,6 +52,8 @@ std::vector<Cells> TornEdges(std::span<const int8_t> partOf, Int3 dims, int part
 /// A piece of so many voxels falls by itself from now on, hot for a while.
 LooseBody& Loosen(Voxels::VoxelWorld& piece, int voxels, float peakHeat, float hotSeconds);
 
+void HideCarried(const Voxels::VoxelWorld& fallen); ///< its lamps and fittings, which would stay in the air
+
 void Dust(Vec3 at, int puffs, float size);
 float DustBelow(const Bounds& fallen); ///< clouds that roll out from under it; answers with their size
 

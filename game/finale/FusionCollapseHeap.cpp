@@ -180,9 +180,7 @@ void Hide(VoxelWorld& source)
 {
     source.Retire();
     source.Object().SetActive(false);
-    for (const Ref<SceneObject>& carried : source.Carries)
-        if (carried)
-            carried->SetActive(false);
+    Wreckage::HideCarried(source);
 }
 
 } // namespace

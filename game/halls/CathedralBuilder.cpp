@@ -90,9 +90,11 @@ CathedralChamber::VoxelWorld& CathedralChamber::NewPiece(const std::string& name
     return world;
 }
 
-void CathedralChamber::AddLamp(const std::string& name, Vec3 place, Color color, float intensity, float range)
+PointLight& CathedralChamber::AddLamp(const std::string& name, Vec3 place, Color color, float intensity, float range)
 {
-    parts.lamps.Add(Building::AddLight(object, name, place, color, intensity, range));
+    PointLight& lamp = Building::AddLight(object, name, place, color, intensity, range);
+    parts.lamps.Add(lamp);
+    return lamp;
 }
 
 // ---- The middle -----------------------------------------------------------------------------------------------------
@@ -157,8 +159,8 @@ void CathedralChamber::BuildWaterPumpTower(bool withCore)
         const Vec3 core = marked.empty() ? Vec3{0, UnmarkedCore, 0} : marked.front();
         parts.core = &ReactorCore::AttachChamberCore(tower, foot + core, CathedralBuilder::VariantLabel(variant));
     }
-    AddLamp("Pump Halo Light", foot + 34.0f * Up, Aqua, 8, 18);
-    AddLamp("Pump Sump Glow", foot + 4.5f * Up, Aqua, 6, 16);
+    tower.Carries = {AddLamp("Pump Halo Light", foot + 34.0f * Up, Aqua, 8, 18).Object(),
+                     AddLamp("Pump Sump Glow", foot + 4.5f * Up, Aqua, 6, 16).Object()};
 }
 
 // ---- Light ----------------------------------------------------------------------------------------------------------

@@ -9,8 +9,9 @@
 #include <string>
 
 namespace Engine {
+class PointLight;
 class SpotLight;
-}
+} // namespace Engine
 
 namespace Korvane::Facility {
 
@@ -34,7 +35,7 @@ private:
 
     /// Of this hall's own look, still empty.
     VoxelWorld& NewPiece(const std::string& name, Vec3 corner, Quat turn, Int3 size, float shade = RoomShade);
-    void AddLamp(const std::string& name, Vec3 place, Color color, float intensity, float range);
+    PointLight& AddLamp(const std::string& name, Vec3 place, Color color, float intensity, float range);
 
     void BuildMiddle(bool withCore);
     void HangCore(uint32_t coreSeed);
