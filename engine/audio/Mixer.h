@@ -27,6 +27,7 @@ public:
     };
     using Voice = unsigned; ///< 0 is none
 
+    void Prepare(AudioClip& clip) { Uploaded(clip); }
     /// None when every voice is taken.
     Voice Start(const std::shared_ptr<AudioClip>& clip, float at, const Manner& manner);
     void Change(Voice voice, const Manner& manner);

@@ -31,6 +31,11 @@ void SetPaused(bool paused) { Soundscape::The().paused = paused; }
 bool IsPaused() { return Soundscape::The().paused; }
 float Volume() { return Soundscape::The().volume; }
 void SetVolume(float master) { Soundscape::The().volume = std::max(master, 0.0f); }
+void Prepare(AudioClip& clip)
+{
+    if (Mixer* mixer = clip.IsStream() ? nullptr : Soundscape::The().mixer.get())
+        mixer->Prepare(clip);
+}
 } // namespace Audio
 
 } // namespace Engine

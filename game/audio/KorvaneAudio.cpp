@@ -209,7 +209,8 @@ AudioSource* AttachLoop(SceneObject* target, SoundId id, float volumeScale)
 
 void SetAmbience(SoundId id)
 {
-    Bank(); // a level begins: the file is read now, not at the first shot
+    if (SoundBank* sounds = Bank())
+        sounds->Prepare(); // a level begins: now nobody notices, in a fight it would stutter
     const Spec* spec = FindSpec(id);
     const auto clip = spec ? Clip(id) : nullptr;
     if (!clip) {

@@ -1,6 +1,7 @@
 #include "game/audio/SoundBank.h"
 
 #include "engine/core/ByteReader.h"
+#include "engine/jobs/Jobs.h"
 
 namespace Korvane::Audio {
 namespace {
@@ -40,9 +41,23 @@ SoundBank::SoundBank(std::vector<std::byte> from) : file(std::move(from))
 const SoundBank::Clips* SoundBank::Get(SoundId id)
 {
     const auto found = lookup.find(id);
-    if (found == lookup.end())
-        return nullptr;
-    Sound& sound = found->second;
+    return found == lookup.end() ? nullptr : &Unpack(id, found->second);
+}
+
+void SoundBank::Prepare()
+{
+    std::vector<std::pair<const SoundId, Sound>*> all;
+    for (auto& entry : lookup)
+        all.push_back(&entry);
+    Jobs::For(static_cast<int>(all.size()), 1, [&](int i) { Unpack(all[i]->first, all[i]->second); });
+    file = {};
+    for (const auto& [id, sound] : lookup)
+        for (const auto& clip : sound.clips)
+            Engine::Audio::Prepare(*clip);
+}
+
+const SoundBank::Clips& SoundBank::Unpack(SoundId id, Sound& sound)
+{
     for (const Stored& stored : std::exchange(sound.stored, {})) {
         std::vector<int16_t> packed(stored.size() / sizeof(int16_t));
         std::memcpy(packed.data(), stored.data(), stored.size());
@@ -51,7 +66,7 @@ const SoundBank::Clips* SoundBank::Get(SoundId id)
         sound.clips.push_back(
             AudioClip::Create(fmt::format("{}.{}", static_cast<int>(id), sound.clips.size()), std::move(samples), Rate));
     }
-    return &sound.clips;
+    return sound.clips;
 }
 
 std::vector<std::byte> SoundBank::Write(std::span<const Entry> entries)

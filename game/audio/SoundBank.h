@@ -28,13 +28,16 @@ public:
 
     /// None when the bank knows no such sound.
     const Clips* Get(SoundId id);
+    /// Makes all sounds ready to play, on all cores: for a moment in which nobody waits for one.
+    void Prepare();
 
 private:
     using Stored = std::span<const std::byte>;
     struct Sound {
-        std::vector<Stored> stored; ///< until someone wants to hear it: unpacking them all would hold up the first shot
+        std::vector<Stored> stored; ///< until someone wants to hear it, or all are prepared
         Clips clips;
     };
+    static const Clips& Unpack(SoundId id, Sound& sound);
 
     std::vector<std::byte> file;
     std::map<SoundId, Sound> lookup;
