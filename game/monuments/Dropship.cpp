@@ -56,10 +56,11 @@ void BuildShip(SceneObject& root, int dronesLost)
                                  Vec3(model->dims) * (model->voxelSize / 2));
 }
 
-/// What a block of a model's cells is from afar: what most of them are, or air where few are solid.
+/// What a block of a waiting drone's cells is from afar: what most of them are, or air where few are solid.
 Voxels::VoxelType MostOf(const Voxels::VoxelStamp& model, Int3 from, int edge)
 {
     constexpr int SolidShare = 4; // one in so many: thin fins must not vanish
+    constexpr int EyeCounts = 2;  // times as much as others: by its green eye one knows it from afar
     const Int3 end = glm::min(from + edge, model.dims);
     std::array<int, 256> count{};
     int solid = 0;
@@ -67,9 +68,10 @@ Voxels::VoxelType MostOf(const Voxels::VoxelStamp& model, Int3 from, int edge)
     for (int z = from.z; z < end.z; ++z)
         for (int y = from.y; y < end.y; ++y)
             for (int x = from.x; x < end.x; ++x)
-                if (const auto type = model.At({x, y, z}); type != Air) {
+                if (const auto type = Asleep(model.At({x, y, z})); type != Air) {
                     ++solid;
-                    if (++count[static_cast<size_t>(type)] > count[static_cast<size_t>(most)])
+                    if ((count[static_cast<size_t>(type)] += type == PilotLens ? EyeCounts : 1) >
+                        count[static_cast<size_t>(most)])
                         most = type;
                 }
     return solid * SolidShare >= edge * edge * edge ? most : Air;
@@ -85,9 +87,7 @@ const CellRenderer& BuildModel(SceneObject& workshop, const Voxels::VoxelStamp& 
     model.AmbientOcclusion = model.GreedyMeshing = model.ExcludeFromLightBake = true;
     model.ShaderJitter = 0.6f;
     model.Weathering = 0.2f;
-    model.Fill([&](Voxels::ChunkCells& chunk) {
-        chunk.Each([&](Int3 cell) { return Asleep(MostOf(stamp, cell * coarser, coarser)); });
-    });
+    model.Fill([&](Voxels::ChunkCells& chunk) { chunk.Each([&](Int3 cell) { return MostOf(stamp, cell * coarser, coarser); }); });
     return *model.Picture();
 }
 
@@ -103,7 +103,7 @@ void BuildWaitingDrones(SceneObject& root, int dronesLost)
         int coarser;
         float from, to; ///< metres from the eye
     };
-    constexpr Look Looks[] = {{1, 0, 12}, {2, 12, 30}, {4, 30, INFINITY}};
+    constexpr Look Looks[] = {{1, 0, 13}, {2, 13, 48}, {4, 48, INFINITY}};
     SceneObject& workshop = SceneObject::Create("Workshop");
     SceneObject& racks = SceneObject::Create("Dropship Drone Racks", root);
     for (int slot = dronesLost + 1; slot < CampaignRunState::TotalDropshipDrones; ++slot) {
