@@ -24,7 +24,7 @@ private:
         GpuProgram* program = nullptr;
         int pose, values, points, even, spots, shadows, layers, offsets;
     };
-    static constexpr int Recipes = 22;
+    static constexpr int Recipes = 25;
     struct Programs {
         std::string whens; ///< what this frame asks of the shader (see `Whens`)
         std::array<Program, Recipes> made;
