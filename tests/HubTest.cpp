@@ -1,8 +1,11 @@
 #include "engine/core/Scenes.h"
 #include "engine/render/ShaderValues.h"
 #include "game/campaign/SectorGate.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/flight/ShipFlightController.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/monuments/Dropship.h"
+#include "game/monuments/HubBunkers.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
 #include "tests/Play.h"
@@ -68,6 +71,43 @@ TEST_F(Hub, AFreedPlanetOpensTheWayToTheNext)
     play.Frames(2);
     EXPECT_EQ(run.currentPlanet, 2);
     EXPECT_EQ(Labels(ScanKind::Vault).count("SECTOR 03 · PERMAFROST CORE (SEALED)"), 1u);
+}
+
+TEST_F(Hub, AGateLeadsIntoItsSectorAndBackAndTheNextDroneWaitsInTheNextPlace)
+{
+    run.StartPlanet(0);
+    run.dronesLost = 20;
+    run.highestUnlockedSector = 2;
+    Enter();
+    const auto pilot = [] { return Sandbox::SandboxBootstrap::FindPlayer(); };
+    const auto flyThrough = [&](std::string_view label) {
+        for (const Ref<SectorGate>& gate : std::vector(SectorGate::Active))
+            if (gate && gate->label == label) {
+                const Vec3 way = gate->Pose().Position() - pilot()->Pose().Position();
+                const Vec3 into = gate->Pose().Forward() * (glm::dot(way, gate->Pose().Forward()) > 0 ? 1.0f : -1.0f);
+                pilot()->Get<Flight::ShipFlightController>()->ResetPose(gate->Pose().Position() - into * 4.0f,
+                                                                        LookRotation(into));
+                return play.Hold(Key::W, 2);
+            }
+        FAIL() << "no gate " << label;
+    };
+    flyThrough("SECTOR 02 · CRYO LABYRINTH");
+    EXPECT_EQ(Scenes::Active(), "CampaignFacility");
+    EXPECT_EQ(run.activeSector, 2);
+
+    for (VoxelDroneAI* drone : FindAll<VoxelDroneAI>())
+        drone->Object().Destroy();
+    run.keycards.insert(KeycardColor::Blue);
+    play.Seconds(4);
+    flyThrough("SURFACE DROP-SHIP HUB");
+    EXPECT_EQ(Scenes::Active(), "CampaignHub");
+    const Vec3 out = Monuments::HubBunkers::Direction(1);
+    EXPECT_GT(glm::dot(Normalised(pilot()->Pose().Position()), out), 0.95f) << "before the bunker that it came from";
+
+    run.ConsumeDroneLife();
+    run.LoseSignalAndReturnToHub("CampaignFusionCore", Zero);
+    play.Frames(4);
+    EXPECT_LT(glm::distance(pilot()->Pose().Position(), Monuments::Dropship::SlotAt(21, true).position), 0.1f);
 }
 
 TEST_F(Hub, KeepsItsHazeWhenItIsBuiltAgain)
