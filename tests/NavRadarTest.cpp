@@ -60,6 +60,11 @@ TEST(HoloMapExplorer, DrawsWallsThatWereSeenByTheirStorey)
         const int below = FindAhead(explorer, {0, base + 13, 0}, Forward, 40).green;
         EXPECT_TRUE(clear < below && below < above && above < Bright) << clear << ' ' << below << ' ' << above;
         EXPECT_EQ(FindAhead(explorer, {0, base + 30, 0}, Forward, 40).green, clear) << "another storey";
+
+        float least, most;
+        explorer.GetElevationRange(base + 30, least, most);
+        EXPECT_EQ(most, base + 42);
+        EXPECT_TRUE(least > base - 7 && least < base) << "down to the wall's foot";
     }
 }
 

@@ -12,6 +12,7 @@
 #include "game/campaign/TunnelMouth.h"
 #include "game/cockpit/NavRadar.h"
 #include "game/collapse/FusionCoreSever.h"
+#include "game/common/Focus.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScannerPing.h"
 #include "game/pilot/ScanTarget.h"
@@ -71,7 +72,6 @@ void CockpitHud::DrawWaypoints(const MissionController* mission)
 /// The four keys may be fetched in any order, so all of them are shown.
 void CockpitHud::DrawAnchorKeys(const MissionController* mission, const Goal& drawn)
 {
-    constexpr int HiveKey = 3;
     const auto* run = CampaignRunState::Instance();
     const auto* sever = FusionCoreSever::Current();
     if (Scenes::Active() != "CampaignFusionCore" || (mission && mission->CurrentPhase != Phase::Breach) ||
@@ -82,10 +82,8 @@ void CockpitHud::DrawAnchorKeys(const MissionController* mission, const Goal& dr
     for (const Ref<AnchorKey>& key : AnchorKey::Active)
         if (IsUncollectedKey(key.Get(), run) && isNew(key->Pose().Position()))
             DrawWaypoint(key->Pose().Position(), key->Label(), CodeShard::Gold, &placedWaypointLabels);
-    if (run && (run->anchorKeysHeld.contains(HiveKey) || run->anchorKeysSeated.contains(HiveKey)))
-        return;
     for (const Ref<SectorGate>& gate : SectorGate::Active)
-        if (gate && gate->sceneName == "CampaignHive" && !gate->IsDeactivated() && isNew(gate->Pose().Position()))
+        if (gate && NavRadar::IsHiveKeyGate(*gate) && isNew(gate->Pose().Position()))
             DrawWaypoint(gate->Pose().Position(), "INSECT TUNNELS · FINAL ANCHOR KEY", SectorGate::Open, &placedWaypointLabels);
 }
 
@@ -124,7 +122,7 @@ float CockpitHud::ClearOfPanels(Vec2 label) const
 
 void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, std::vector<Vec2>* slots)
 {
-    if (label.empty())
+    if (label.empty() || Focus::Has(Focus::Map)) // the map shows it in its own way
         return;
     const float width = holo->Width(), height = holo->Height(), margin = 70 * u, distance = Distance(world);
     const float pulse = 0.8f * (0.85f + 0.15f * std::sin(4 * Time::Now()));

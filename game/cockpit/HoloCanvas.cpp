@@ -41,7 +41,8 @@ void WarmFont()
 
 HoloCanvas::HoloCanvas()
     : ink{Mesh::Create("Hologram"), Material::Create("Korvane/Hologram", "Hologram")},
-      glow{Mesh::Create("Hologram Glow"), Material::Create("Korvane/HologramGlow", "Hologram Glow")}
+      glow{Mesh::Create("Hologram Glow"), Material::Create("Korvane/HologramGlow", "Hologram Glow")},
+      map{Mesh::Create("Hologram Map"), Material::Create("Korvane/HologramMap", "Hologram Map")}
 {
     constexpr size_t Vertices = 8192;
     ink.vertices.reserve(Vertices);
@@ -58,7 +59,7 @@ void HoloCanvas::Begin(const Camera& eye)
     scale = std::max(sheetScale, std::min(Readable, MostGrowth * sheetScale));
     edgeGlow = hitGlow = Color{0};
     noise = 0;
-    for (Drawing* drawing : {&ink, &glow}) {
+    for (Drawing* drawing : {&ink, &glow, &map}) {
         drawing->vertices.clear();
         drawing->tris.clear();
     }
@@ -216,13 +217,14 @@ void HoloCanvas::Write(Layer map, Layer owner, float u, float v, std::string_vie
 void HoloCanvas::Map(Layer l, Vec2 middle, float r, float alpha, const std::function<Vec2(Vec2)>& texel)
 {
     constexpr uint32_t Cells = 8, Row = Cells + 1;
-    const auto first = static_cast<uint32_t>(ink.vertices.size());
+    const auto first = static_cast<uint32_t>(map.vertices.size());
+    const Color ink{1, 1, 1, alpha * panels[static_cast<int>(l)]};
     const Vec2 up{r, l == Layer::Flat ? -r : r};
     for (uint32_t i = 0; i < Row * Row; ++i) {
         const Vec2 place = 2.0f * Vec2{i % Row, i / Row} / static_cast<float>(Cells) - 1.0f, at = middle + up * place;
-        Add(ink, At(l, at.x, at.y), {1, 1, 1, alpha}, texel(place), Kind::Map, l);
+        Add(map, At(l, at.x, at.y), ink, texel(place), Kind::Fill, l);
         if (i % Row < Cells && i / Row < Cells)
-            Quad(ink, first + i, first + i + 1, first + i + 1 + Row, first + i + Row);
+            Quad(map, first + i, first + i + 1, first + i + 1 + Row, first + i + Row);
     }
 }
 
@@ -330,17 +332,17 @@ void HoloCanvas::Show(Drawing& drawing)
 void HoloCanvas::End(float time)
 {
     constexpr float Strength = 0.6f;
-    static const std::shared_ptr<Texture> noMap = Texture::Create({1, 1, 1}, {}, std::vector<std::byte>(4)); // clear
     SpreadGlow();
     glow.material->Set("_Edge", edgeGlow);
     glow.material->Set("_Hit", hitGlow);
     glow.material->Set("_HitDir", hitDir);
     glow.material->Set("_Static", Vec3{noise, time, 0});
     Show(glow);
+    map.material->Set("_MapTex", mapTexture);
+    Show(map);
     ink.material->Set("_Holo", Vec3{Strength, Flicker(time), 0});
     ink.material->Set("_Panels", panels);
     ink.material->Set("_FontTex", Glyphs::Atlas());
-    ink.material->Set("_MapTex", mapTexture ? mapTexture : noMap);
     Show(ink);
 }
 

@@ -90,7 +90,7 @@ public:
     size_t VertexCount() const { return ink.vertices.size(); }
 
 private:
-    enum class Kind { Line, Glyph, Fill, Map }; // Hologram.glsl counts them too
+    enum class Kind { Line, Glyph, Fill }; // Hologram.glsl counts them too
 
     struct Vertex {
         Vec2 at; ///< −1..1, up positive
@@ -114,7 +114,7 @@ private:
     void Tear(Drawing& drawing) const;
     void Show(Drawing& drawing);
 
-    Drawing ink, glow;
+    Drawing ink, glow, map;
     Color edgeGlow{0}, hitGlow{0};
     float noise = 0;
     Ref<const Camera> cam;

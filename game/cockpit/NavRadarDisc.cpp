@@ -28,7 +28,7 @@ void NavRadar::DrawDisc(HoloCanvas& c)
     const Color ring = alarm ? Lerp(Canvas::Blue, Canvas::Red, 0.55f + 0.45f * std::sin(6 * Time::Now())) : Canvas::Blue;
 
     const Vec2 lamp = c.At(Layer::Radar, 0, 0) + Vec2{0, 140 * scale}; // below the screen; it seems to throw all this
-    c.Shade(lamp, lamp, c.At(Layer::Radar, 99, -99), c.At(Layer::Radar, -99, -99), Canvas::Blue, 0.16f, 0.02f, Layer::Radar);
+    c.Shade(lamp, lamp, c.At(Layer::Radar, 99, -99), c.At(Layer::Radar, -99, -99), Canvas::Blue, 0.03f, 0, Layer::Radar);
     DrawSlice(c, chart, Layer::Radar, Vec2{0}, Radius, 0.8f);
     c.Arc(Layer::Radar, 0, 0, Radius, 0, 360, ring, 2.2f);
     c.Arc(Layer::Radar, 0, 0, 93, 0, 360, ring, 1, 0.4f);

@@ -4,8 +4,8 @@
 //: value _Holo 0.6 1 0 0
 //: value _Panels 1 1 1 1
 // The cockpit's hologram: ink of light that glows a little and carries its own shade, so that it reads before a white wall
-// as well as in the dark. Uv.z tells what a triangle is: 0 a line, 1 a letter, 2 a fill, 3 the map; Uv.w on which panel.
-uniform sampler2D _FontTex, _MapTex;
+// as well as in the dark. Uv.z tells what a triangle is: 0 a line, 1 a letter, 2 a fill; Uv.w on which panel.
+uniform sampler2D _FontTex;
 
 #ifdef VERTEX
 void Vertex()
@@ -31,9 +31,6 @@ vec4 Fragment()
     // A fill has fine lines, as a beam leaves that draws row by row, and fades where its corners say so.
     vec2 soft = 1.0 - Uv.xy * Uv.xy;
     vec4 fill = vec4(Tint.rgb, 1.0) * (soft.x * soft.y * (0.9 + 0.1 * step(0.5, fract(gl_FragCoord.y * 0.25))));
-
-    vec4 map = texture(_MapTex, Uv.xy);
-    map = vec4(map.rgb * Tint.rgb * map.a, map.a);
-    return (Uv.z < 1.5 ? color : Uv.z < 2.5 ? fill : map) * Tint.a;
+    return (Uv.z < 1.5 ? color : fill) * Tint.a;
 }
 #endif
