@@ -153,7 +153,9 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, s
     if (glm::dot(way, way) < 1e-6f)
         way = {0, 1};
     const Vec2 radius = glm::max(centre - margin, Vec2{1});
-    const Vec2 edge = centre + way / glm::length(way / radius);
+    Vec2 edge = centre + way / glm::length(way / radius);
+    if (std::abs(edge.x - centre.x) < 300 * u)
+        edge.y = std::max(edge.y, 150 * u); // below the lines at the top
     const Vec2 to = glm::normalize(way), across{-to.y, to.x};
     const float reach = 16 * u;
     for (const float tip : {reach, reach - 10 * u})

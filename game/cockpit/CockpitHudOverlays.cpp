@@ -15,6 +15,7 @@
 #include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::Gameplay {
 namespace {
@@ -85,13 +86,14 @@ void CockpitHud::Gui()
     const bool complete = mission && mission->CurrentPhase == Phase::Complete;
     if (complete || (mission && mission->CurrentPhase == Phase::Failed) || (dead && !versus))
         DrawEnd(mission, complete);
-    else if (!Object().Get<Sandbox::SandboxHud>()) // which has its own help
+    else if (!Object().Get<Sandbox::SandboxHud>() && !Weapons::GuidedMissileView::Flying()) // which have their own help
         DrawHelp();
 }
 
 /// Between the crosshair and the radar, and between the panels: in small windows on more lines.
 void CockpitHud::DrawHelp()
 {
+    constexpr Color Help{0.7f, 0.9f, 1, 0.85f};
     const bool early = Time::Now() - startTime < HelpSeconds;
     std::string text;
     if (Controls::Pad::UsingPad()) {
@@ -111,9 +113,9 @@ void CockpitHud::DrawHelp()
     style.anchor = Anchor::Bottom;
     const float height = Gui::Measure(text, style, width).y;
     const Rect area{(Gui::Width() - width) / 2, 0.7f * Gui::Height() - height, width, height};
-    style.color = {0, 0, 0, 0.7f * Dim.a};
+    style.color = {0, 0, 0, 0.7f * Help.a};
     Gui::Label({area.x + shift, area.y + shift, area.width, area.height}, text, style);
-    style.color = Dim;
+    style.color = Help;
     Gui::Label(area, text, style);
 }
 
