@@ -59,7 +59,7 @@ TEST_F(Pickups, ComeToThePilotAndAreTakenOnce)
     EXPECT_EQ(ShardCount::Collected, 1);
     EXPECT_EQ(craft->Get<PlayerVitals>()->Hull, 215);
     EXPECT_EQ(CodeShard::Spawn(*root, {0, 0, 8.5f}), nullptr) << "the run has it";
-    EXPECT_EQ(ShardCount::Total, 2);
+    EXPECT_EQ(ShardCount::Total(), 1) << "the same one, placed again";
 
     const Ref<ShieldSpark> spark = ShieldSpark::Drop({0, 0, 20});
     play.Seconds(1);

@@ -21,8 +21,8 @@ constexpr float CoreSize = 0.45f, Brightness = 4.8f;
 CodeShard* CodeShard::Spawn(SceneObject& parent, Vec3 position)
 {
     using FX::KorvaneMaterials::Glow;
-    ++ShardCount::Total;
     std::string id = fmt::format("shard:{}:{},{},{}", Scenes::Active(), Round(position.x), Round(position.y), Round(position.z));
+    ShardCount::Known.insert(id);
     if (const auto* run = CampaignRunState::Instance(); run && run->Active && run->collectedIds.contains(id))
         return nullptr;
 
@@ -43,6 +43,14 @@ CodeShard* CodeShard::Spawn(SceneObject& parent, Vec3 position)
     shard.glow = AddGlow(object, Violet, Brightness, 9);
     shard.scan = ScanTarget::Attach(object, ScanKind::Vault, "KILL-CODE SHARD", Zero);
     return &shard;
+}
+
+void CodeShard::ForgetLevel(const std::string& scene)
+{
+    const auto* run = CampaignRunState::Instance();
+    std::erase_if(ShardCount::Known, [&](const std::string& id) {
+        return CampaignRunState::MatchesScene(id, scene) && !(run && run->collectedIds.contains(id));
+    });
 }
 
 void CodeShard::ResetCounts()

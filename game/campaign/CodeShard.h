@@ -23,6 +23,7 @@ public:
 
     /// None when the run has this one already; the level's total counts it all the same.
     static CodeShard* Spawn(SceneObject& parent, Vec3 position);
+    static void ForgetLevel(const std::string& scene); ///< it is built anew: only what was taken from it still counts
     static void ResetCounts();
     static void ResetStatics();
 

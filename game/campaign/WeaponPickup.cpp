@@ -115,7 +115,7 @@ void WeaponPickup::PlaceCampaignLoot(SceneObject& root, Vec3 entrance)
     for (const ScanTarget* target : root.AllInChildren<ScanTarget>(true))
         if (IsSecret(*target))
             place(target->Position(), prefix + target->label, run->RoomLoot(prefix + target->label, true));
-    for (const LootSpot* spot : root.AllInChildren<LootSpot>()) {
+    for (const LootSpot* spot : root.AllInChildren<LootSpot>(true)) { // most rooms are asleep
         const std::string key = prefix + spot->key;
         place(spot->Pose().Position(), key, spot->isArmory ? run->ArmoryLoot(key, spot->preferred) : run->RoomLoot(key, false));
     }

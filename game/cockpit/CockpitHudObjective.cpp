@@ -35,6 +35,16 @@ std::string KillCode(const VolatileCore& core)
                        digits, core.CorrectCount(), VolatileCore::Digits);
 }
 
+/// The first door behind which there is still something to do.
+std::string HubTask(const CampaignRunState& run)
+{
+    int sector = 1;
+    while (run.completedSectors.contains(sector))
+        ++sector;
+    return run.PlanetCleared() ? "DROP-SHIP HUB  ·  PLANET LIBERATED  ·  BOARD THE DROPSHIP"
+                               : fmt::format("DROP-SHIP HUB  ·  ENTER SECTOR {:02} DOOR TO BEGIN BREACH", sector);
+}
+
 } // namespace
 
 void CockpitHud::DrawObjective(const MissionController* mission)
@@ -45,7 +55,7 @@ void CockpitHud::DrawObjective(const MissionController* mission)
         const std::string& scene = Scenes::Active();
         std::string name;
         if (scene == "CampaignHub")
-            name = "DROP-SHIP HUB  ·  ENTER SECTOR 01 DOOR TO BEGIN BREACH";
+            name = HubTask(*run);
         else if (scene == "CampaignFacility" && WayForward(name))
             name = "FLY THROUGH THE " + name;
         else if (scene == "CampaignGauntlet")
@@ -85,16 +95,16 @@ void CockpitHud::DrawBreach(const MissionController& mission, Vec2 top)
         Say(top, "OBJECTIVE  ·  DESTROY THE " + mission.ObjectiveName(), 19, Canvas::Gold);
 
     std::string drones = fmt::format("drones destroyed {}/{}", mission.DronesDestroyed, mission.DronesTotal);
-    if (ShardCount::Total > 0)
-        drones += fmt::format("   ·   kill-code shards {}/{}", ShardCount::Collected, ShardCount::Total);
+    if (ShardCount::Total() > 0)
+        drones += fmt::format("   ·   kill-code shards {}/{}", ShardCount::Collected, ShardCount::Total());
     Say(top + Vec2{0, 24 * u}, drones, 15, Dim);
 
     if (Since(VoxelDroneAI::LastAlertTime, 2.6f))
         Say(top + Vec2{0, 46 * u}, "CONTACT  ·  ENEMY CALLED FOR HELP", 15,
             {Vec3(Alert), 0.55f + 0.45f * std::sin(14 * Time::Now())});
     else if (Since(CodeShard::LastCollectTime, 3))
-        Say(top + Vec2{0, 46 * u}, fmt::format("KILL-CODE SHARD RECOVERED ({}/{})", ShardCount::Collected, ShardCount::Total), 15,
-            CodeShard::Gold);
+        Say(top + Vec2{0, 46 * u}, fmt::format("KILL-CODE SHARD RECOVERED ({}/{})", ShardCount::Collected, ShardCount::Total()),
+            15, CodeShard::Gold);
 }
 
 void CockpitHud::DrawEscape(const MissionController& mission, Vec2 top)

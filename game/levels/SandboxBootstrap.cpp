@@ -7,14 +7,15 @@
 #include "engine/render/Camera.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/CampaignSpawnPoint.h"
+#include "game/campaign/CodeShard.h"
 #include "game/campaign/WeaponPickup.h"
 #include "game/common/LevelInfo.h"
 #include "game/debugtools/FlyCamera.h"
 #include "game/enemies/JuggernautDirector.h"
 #include "game/enemies/UlmecEnemyFactory.h"
-#include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/flight/ShipTrail.h"
+#include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/fx/WhiteHot.h"
 #include "game/net/NetGame.h"
@@ -123,6 +124,7 @@ void SandboxBootstrap::PlacePlayer(CampaignRunState& run)
 void SandboxBootstrap::Build()
 {
     UlmecEnemyFactory::ResetBuildTracking();
+    CodeShard::ForgetLevel(SceneName());
     root = SceneObject::Create(Kind().root);
     VoxelWorld::FragmentParent = root;
 

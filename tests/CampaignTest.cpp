@@ -1,0 +1,156 @@
+#include "engine/core/Scenes.h"
+#include "engine/core/Settings.h"
+#include "engine/core/Time.h"
+#include "game/campaign/FacilityKeycard.h"
+#include "game/campaign/KeycardDoor.h"
+#include "game/campaign/LootSpot.h"
+#include "game/campaign/MissionController.h"
+#include "game/campaign/PedestalContainmentLock.h"
+#include "game/campaign/SectorGate.h"
+#include "game/campaign/WeaponPickup.h"
+#include "game/flight/ShipFlightController.h"
+#include "game/levels/SandboxBootstrap.h"
+#include "game/pilot/CampaignRunState.h"
+#include "game/pilot/ScanTarget.h"
+#include "game/pilot/ShardCount.h"
+#include "game/reactor/ReactorCore.h"
+#include "game/voxels/VoxelWorld.h"
+#include "game/weapons/LaserWeapon.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+
+using namespace Korvane;
+using namespace Korvane::Gameplay;
+
+namespace {
+
+/// The fixed campaign, flown as a pilot does it whom no enemy can hurt.
+class Campaign : public testing::Test {
+protected:
+    Campaign()
+    {
+        run.StartPlanet(0);
+        run.runSeed = 5;
+        PlayerVitals::Invincible = true;
+    }
+    ~Campaign() override { PlayerVitals::Invincible = false; }
+
+    void Enter(const std::string& scene)
+    {
+        Scenes::Load(scene);
+        play.Frames(4);
+    }
+    PlayerVitals& Pilot() const { return *FindFirst<PlayerVitals>(); }
+    SceneObject& Level() const { return *FindFirst<Sandbox::SandboxBootstrap>()->Root(); }
+    void PutAt(Vec3 place, Vec3 nose = Forward)
+    {
+        Pilot().Object().Get<Flight::ShipFlightController>()->ResetPose(place, LookRotation(nose));
+        play.Frame();
+    }
+    /// Through the ring that leads there, `way` along its axis.
+    void FlyThroughGate(const std::string& scene, float way)
+    {
+        const auto gates = Level().AllInChildren<SectorGate>();
+        const auto gate = std::ranges::find(gates, scene, &SectorGate::sceneName);
+        ASSERT_NE(gate, gates.end()) << scene;
+        const Vec3 ahead = way * (*gate)->Pose().Forward();
+        PutAt((*gate)->Pose().Position() - 5.0f * ahead, ahead);
+        Input::Press(Key::W, true);
+        for (int frame = 0; frame < 256 && Scenes::Active() != scene; ++frame)
+            play.Frame();
+        Input::Press(Key::W, false);
+        play.Frames(4);
+        ASSERT_EQ(Scenes::Active(), scene);
+    }
+    void BlowCore()
+    {
+        auto* core = Level().GetInChildren<ReactorCore>(true);
+        ASSERT_TRUE(core);
+        core->Detonate(core->Center());
+        play.Frames(2);
+    }
+
+    Play play;
+    CampaignRunState& run = CampaignRunState::Ensure();
+};
+
+} // namespace
+
+TEST_F(Campaign, ASectorIsFlownFromTheHubBackToTheHub)
+{
+    Enter("CampaignHub");
+    FlyThroughGate("CampaignFacility", -1);
+
+    size_t places = Level().AllInChildren<LootSpot>(true).size();
+    for (const ScanTarget* target : Level().AllInChildren<ScanTarget>(true))
+        places += WeaponPickup::IsSecret(*target);
+    EXPECT_EQ(WeaponPickup::All.size(), places) << "also in rooms that are still asleep";
+    const int shards = ShardCount::Total();
+    EXPECT_GT(shards, 0);
+
+    FacilityKeycard* card = FacilityKeycard::Active.front().Get();
+    const KeycardColor color = card->color;
+    PutAt(card->Pose().Position() + Vec3{0, 0, 1.5f});
+    play.Seconds(0.5f);
+    EXPECT_FALSE(run.keycards.contains(color)) << "it is caged";
+    for (const ScanTarget* target : Level().AllInChildren<ScanTarget>())
+        if (target->label == "CONTAINMENT PEDESTAL" && glm::distance(target->Position(), Pilot().Pose().Position()) < 12)
+            Voxels::VoxelWorld::CarveAll(target->Position(), 1.5f);
+    play.Seconds(0.5f);
+    EXPECT_TRUE(run.keycards.contains(color));
+    const auto doorOf = [&] {
+        return std::ranges::find(KeycardDoor::Active, color, [](const auto& door) { return door->requiredColor; })->Get();
+    };
+    PutAt(doorOf()->Pose().Position() + Vec3{0, 0, 2});
+    play.Seconds(0.7f);
+    EXPECT_TRUE(doorOf()->IsUnlocked());
+
+    Enter("CampaignFacility");
+    EXPECT_TRUE(doorOf()->IsUnlocked());
+    EXPECT_EQ(FacilityKeycard::Active.size(), 2u);
+    EXPECT_EQ(Level().AllInChildren<PedestalContainmentLock>(true).size(), 2u);
+    EXPECT_EQ(ShardCount::Total(), shards) << "no further ones, only the same again";
+
+    BlowCore();
+    FlyThroughGate("CampaignGauntlet", 1);
+    FlyThroughGate("CampaignFusionCore", 1);
+    BlowCore();
+    ASSERT_EQ(MissionController::Current()->CurrentPhase, MissionController::Phase::Escape);
+    PutAt(MissionController::Current()->ObjectivePosition());
+    play.Frames(4);
+    EXPECT_EQ(Scenes::Active(), "CampaignHub");
+    EXPECT_EQ(run.LastBanner, "PLANET 01 · SECTOR 01 CLEARED · SECTOR 02 UNLOCKED");
+    EXPECT_EQ(Settings::GetInt("Korvane.Campaign.HighestUnlockedSector"), 2);
+}
+
+TEST_F(Campaign, WeaponsOfALostDroneWaitWhereItFell)
+{
+    Enter("CampaignFusionCore");
+    run.arsenal.Quad = true;
+    const Vec3 arrival = Pilot().Pose().Position(), fell = arrival + Vec3{0, 0, 9};
+    PutAt(fell);
+    Pilot().TakeDamage(9999, Zero);
+    play.Hold(Key::R, 0.1f);
+    play.Frames(4);
+    EXPECT_FALSE(run.arsenal.Quad);
+    EXPECT_EQ(FindFirst<Weapons::LaserWeapon>()->Missiles, 3);
+    PutAt(fell);
+    play.Frames(2);
+    EXPECT_TRUE(run.arsenal.Quad);
+
+    BlowCore();
+    play.Seconds(90);
+    EXPECT_EQ(MissionController::Current()->FailReason, "SIGNAL LOST");
+    Time::SetScale(0); // what follows takes its time all the same
+    play.Seconds(4.5f);
+    EXPECT_EQ(Scenes::Active(), "CampaignFusionCore");
+    play.Seconds(0.5f);
+    Time::SetScale(1);
+    EXPECT_EQ(Scenes::Active(), "CampaignHub");
+    EXPECT_EQ(run.LastBanner, "SIGNAL LOST · SECTOR CLEARED · WEAPONS AT FUSION DOOR · 52 DRONES LEFT");
+    EXPECT_TRUE(run.completedSectors.contains(1));
+    EXPECT_FALSE(run.arsenal.Quad);
+    Enter("CampaignFusionCore");
+    EXPECT_TRUE(run.arsenal.Quad) << "they lie at the door";
+}
