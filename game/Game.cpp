@@ -6,7 +6,6 @@
 #include "game/audio/ProceduralAudio.h"
 #include "game/blast/Blast.h"
 #include "game/campaign/AnchorKey.h"
-#include "game/campaign/AnchorSocket.h"
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/ProbeCampaign.h"
 #include "game/campaign/ShieldSpark.h"
@@ -96,7 +95,6 @@ void Register()
     Hooks::AtLoad(0, Gameplay::VoxelDroneAI::ResetStatics);
     Hooks::AtLoad(0, Gameplay::UlmecEnemyFactory::ResetStatics);
     Hooks::AtLoad(0, Gameplay::CodeShard::ResetStatics);
-    Hooks::AtLoad(0, Gameplay::AnchorSocket::ResetStatics);
     Hooks::AtLoad(0, Focus::Reset);
     Hooks::AtLoad(0, Gameplay::WelcomeScreen::ResetStatics);
     Hooks::AtLoad(0, Notices::Reset);

@@ -79,6 +79,16 @@ TEST(CampaignRunState, ThreeSectorsFreeAPlanetAndTheProgressIsStored)
     EXPECT_TRUE(run.OutOfDrones());
 }
 
+TEST(CampaignRunState, AFailedExpeditionIsNotTakenUpAgain)
+{
+    Play play;
+    Settings::SetInt("Korvane.Campaign.CurrentPlanet", 2);
+    Settings::SetInt("Korvane.Campaign.DronesLost", 54);
+    const auto& run = CampaignRunState::Ensure();
+    EXPECT_EQ(run.DronesRemaining(), 54);
+    EXPECT_EQ(run.currentPlanet, 1);
+}
+
 TEST(CampaignRunState, AWreckHoldsWhatTheDroneCarriedAndGivesItBackOnce)
 {
     using Weapons::UpgradeId;

@@ -8,6 +8,7 @@
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/ShieldSpark.h"
 #include "game/campaign/WeaponPickup.h"
+#include "game/enemies/UlmecEnemyFactory.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/levels/Craft.h"
 #include "game/pilot/CampaignRunState.h"
@@ -150,6 +151,10 @@ TEST_F(Pickups, AnyKeyOpensAnyClampAndIsNotFoundAgain)
     play.Frame();
     EXPECT_TRUE(Voxels::VoxelWorld::HasProtectedOverlap({0, 0, 5}, 1));
     run.anchorKeysHeld.insert(0);
+    auto* warden = UlmecEnemyFactory::Build(*root, UlmecTier::FusionBoss, {0, 0, 400}, NoTurn);
+    play.Seconds(1.5f);
+    EXPECT_FALSE(socket.Unlocked) << "the warden keeps it shut";
+    warden->Object().Destroy();
     play.Seconds(1.5f);
     EXPECT_TRUE(socket.Unlocked);
     EXPECT_FALSE(Voxels::VoxelWorld::HasProtectedOverlap({0, 0, 5}, 1));

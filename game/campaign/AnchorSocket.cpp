@@ -7,6 +7,7 @@
 #include "game/campaign/AnchorKey.h"
 #include "game/campaign/CodeShard.h"
 #include "game/common/Colors.h"
+#include "game/enemies/FusionCoreBoss.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/GlowPart.h"
 #include "game/pilot/CampaignRunState.h"
@@ -23,12 +24,6 @@ AnchorSocket& AnchorSocket::Attach(SceneObject& clampTarget, int index)
     auto& socket = clampTarget.Add<AnchorSocket>();
     socket.socketIndex = index;
     return socket;
-}
-
-void AnchorSocket::ResetStatics()
-{
-    All.clear();
-    IsBossBlocking = {};
 }
 
 void AnchorSocket::Disabled()
@@ -107,7 +102,7 @@ void AnchorSocket::Hint(float distance, float within, const std::string& text, C
 void AnchorSocket::WaitForKey()
 {
     constexpr float ReachesFrom = 8; // metres more than where it takes the key
-    const bool blocked = IsBossBlocking && IsBossBlocking();
+    const bool blocked = FusionCoreBoss::AnyAlive();
     Label(blocked ? "ANCHOR CLAMP (WARDEN BLOCKING SOCKET)" : "ANCHOR CLAMP (LOCKED · KEY REQUIRED)");
     if (!vitals)
         vitals = FindFirst<PlayerVitals>();

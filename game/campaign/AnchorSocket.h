@@ -2,7 +2,6 @@
 #include "engine/core/Component.h"
 #include "game/campaign/RobotArm.h"
 
-#include <functional>
 #include <vector>
 
 namespace Engine {
@@ -15,19 +14,18 @@ namespace Korvane::Gameplay {
 class PlayerVitals;
 class ScanTarget;
 
-/// The lock on a clamp of the fusion core. Until an arm has set an anchor key into it, no weapon cuts the clamp.
+/// The lock on a clamp of the fusion core. Until an arm has set an anchor key into it, no weapon cuts the clamp. While the core's
+/// warden lives it takes none.
 class AnchorSocket : public Component {
 public:
     static constexpr Color LockedCol{1, 0.22f, 0.12f, 1};
-    static inline std::vector<Ref<AnchorSocket>> All;   ///< the enabled ones; entries may have gone
-    static inline std::function<bool()> IsBossBlocking; ///< while true, no socket takes a key
+    static inline std::vector<Ref<AnchorSocket>> All; ///< the enabled ones; entries may have gone
 
     int socketIndex = 0;
     float attachRange = 8.5f, protectRadius = 4.4f;
     bool Unlocked = false;
 
     static AnchorSocket& Attach(SceneObject& clampTarget, int index);
-    static void ResetStatics();
 
 protected:
     void Started() override;

@@ -34,6 +34,8 @@ void CampaignRunState::Created()
     instance = this;
     Object().KeepAcrossScenes();
     LoadDestructionProgress();
+    if (OutOfDrones())
+        ResetAll(); // that expedition has failed, even if the pilot left the game before reading so
     if (!App::IsHeadless())
         EnsureInitialGeneratedPlanet();
 }
