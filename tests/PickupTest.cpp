@@ -143,6 +143,16 @@ TEST_F(Pickups, AGateIsFlownNoseFirstFromOutside)
     EXPECT_FALSE(gate.IsOpen());
 }
 
+TEST_F(Pickups, AGateBackWaitsUntilThePilotIsAwayFromIt)
+{
+    const SectorGate& gate = SectorGate::Create(*root, {0, 0, 5}, Forward, "There", "GATE", 0, "", true);
+    play.Seconds(4);
+    EXPECT_FALSE(gate.IsOpen());
+    FlyTo({0, 0, -2});
+    play.Frames(2);
+    EXPECT_TRUE(gate.IsOpen());
+}
+
 TEST_F(Pickups, AnyKeyOpensAnyClampAndIsNotFoundAgain)
 {
     SceneObject& clamp = SceneObject::Create("Clamp", *root);
