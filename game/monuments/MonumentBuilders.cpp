@@ -30,7 +30,7 @@ MissionController& AddCoreMission(SceneObject& root, const BareRoom& room)
         lamps.Add(*lamp);
     const auto& [min, max] = room.space;
     ReactorCore& core = ReactorCore::Build(root, {VaultEntrance.x, min.y, max.z - 5}, 1);
-    ExitPortal& portal = ExitPortal::Create(root, {min.x + 2, VaultEntrance.y, max.z - 12}, Right, 1.5f);
+    ExitPortal& portal = ExitPortal::Create(root, {min.x + 3, VaultEntrance.y, max.z - 2}, Back, 1.5f);
     auto& mission = root.Add<MissionController>();
     mission.Init(&core, &portal, lamps, 0, EscapeSeconds, "FUSION VAULT");
     return mission;
