@@ -132,7 +132,7 @@ void PedestalContainmentLock::Open()
             effects->Explosion(Pose().Position(), 1.35f, Cyan);
             effects->Flash(Pose().Position(), key->KeyColor(), 28, 12, 0.5f);
         }
-        KorvaneAudio::Play2D(SoundId::ShardPickup, 0.95f);
+        KorvaneAudio::Play2D(SoundId::ShardPickup, 0, 0.95f);
     }
     Object().Destroy();
 }
