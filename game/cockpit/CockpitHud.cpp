@@ -102,7 +102,7 @@ void CockpitHud::Compose()
         }
         DrawClock(mission);
     }
-    if (alive && radar && !flying)
+    if (alive && radar)
         radar->DrawHoloMap(*holo);
     DrawObjective(mission);
     holo->End(Time::Now());
