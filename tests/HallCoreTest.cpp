@@ -42,6 +42,9 @@ TEST(HallCore, BlowsAfterEnoughHitsAndLetsItsDrumBeShotApart)
     EXPECT_FALSE(core.Spent()) << "54 of 60";
     shell.CarveSphere(drum, 3);
     EXPECT_TRUE(core.Spent());
+    const int left = shell.SolidCount;
+    play.Frames(5);
+    EXPECT_LT(shell.SolidCount, left - 5 * Lamps) << "the second crater";
     EXPECT_GT(shell.CarveSphere(hall.Center() - side, 3), 5 * Lamps);
     EXPECT_LT(shell.CarveSphere(wall, 3), Lamps);
     EXPECT_EQ(core.Damage(), 63);

@@ -10,6 +10,7 @@
 #include "game/fx/FxSystem.h"
 #include "game/hazards/ElectricalArcHazard.h"
 #include "game/power/PowerShock.h"
+#include "game/voxels/LevelScars.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {
@@ -83,20 +84,29 @@ void HallCore::Blow(Vec3 at)
     const Vec3 second = !isDrum ? heart : first + Up * (first.y + Apart > top - 2 ? -Apart : Apart);
 
     shell->FreeSolidAxis();
-    {
-        const Voxels::CarveScope restored;
-        VoxelWorld::SkipVolatileProps = true; // they go up by themselves, not as part of the crater
-        Burst(first);
-        Burst(second);
-    }
+    Routine blast = Explode(first, second);
+    if (!Gameplay::LevelScars::IsReplaying())
+        return Run(std::move(blast));
+    while (!blast.IsDone()) // an old wound has no next frame
+        blast.Resume();
+}
+
+/// Two craters of 6 m and all that they throw about are too much for one frame; a step in each looks like one blast.
+Routine HallCore::Explode(Vec3 first, Vec3 second)
+{
+    Burst(first);
     Blast::Glare(first);
+    KorvaneAudio::PlayAt(SoundId::CanisterBlast, first);
+    ShakePilot(first);
+    co_await NextFrame();
     Strike(first);
-    Strike(second);
     Gameplay::ElectricalArcHazard::FromWreck(first, Down, 10, 24);
     PowerShock(first, 1);
-    KorvaneAudio::PlayAt(SoundId::CanisterBlast, first);
+    co_await NextFrame();
+    Burst(second);
     KorvaneAudio::PlayAt(SoundId::CanisterBlast, second);
-    ShakePilot(first);
+    co_await NextFrame();
+    Strike(second);
 }
 
 void HallCore::Burst(Vec3 at) const
@@ -108,6 +118,8 @@ void HallCore::Burst(Vec3 at) const
         effects->Flash(at, Fire, 120, 25.2f, 0.65f);
         effects->Sparks(at, Up, 90, Fire, 5, 20, 1.35f);
     }
+    const Voxels::CarveScope restored;
+    VoxelWorld::SkipVolatileProps = true; // they go up by themselves, not as part of the crater
     Blast::Canister(at, Blast::CanisterRadius, 280);
 }
 

@@ -25,6 +25,7 @@ public:
 private:
     void OnCarving(const Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius);
     void Blow(Vec3 at);
+    Routine Explode(Vec3 first, Vec3 second);
     void Burst(Vec3 at) const;
     void Strike(Vec3 at) const;
 

@@ -41,6 +41,7 @@ void PowerFluctuations::Created()
         light.SetEnabled(false);
         casts.push_back(light);
     }
+    Scan(); // while the level loads: its thousands of lamps take longer than a frame
 }
 
 void PowerFluctuations::Enabled()
