@@ -128,7 +128,8 @@ void CockpitHud::DrawEscape(const MissionController& mission, Vec2 top)
         Say(top + Vec2{0, 110 * u}, KillCode(*core), 15, Hint);
     if (const auto* run = CampaignRunState::Instance(); run && run->Active && run->WrecksHere() > 0)
         Say(top + Vec2{0, 134 * u}, "WRECK LEFT BEHIND  ·  ITS WEAPONS ARE LOST IF YOU LEAVE", 15, WeaponPickup::UpgradeColor);
-    if (Since(ProbeCampaign::LastNeutralizedTime, 6))
+    const bool isNode = std::ranges::find(ProbeCampaign::Sectors, ProbeCampaign::LastSector) != ProbeCampaign::Sectors.end();
+    if (isNode && Since(ProbeCampaign::LastNeutralizedTime, 6)) // the campaign's facilities are none, and would show as 0/3
         Say(top + Vec2{0, 86 * u},
             fmt::format("ULMEC SUB-CORE NEUTRALIZED  ·  {}/{} NODES DARK", ProbeCampaign::NeutralizedCount(),
                         ProbeCampaign::Total),
