@@ -6,6 +6,7 @@
 #include "game/cockpit/CockpitHud.h"
 #include "game/cockpit/DamageFx.h"
 #include "game/cockpit/ShipSchematic.h"
+#include "game/finale/FusionCoreSever.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
@@ -135,6 +136,9 @@ TEST(Cockpit, LeadsToEveryAnchorKeyThatIsStillMissing)
     run.anchorKeysSeated.insert(2);
     EXPECT_EQ(labels(), all - 1);
     EXPECT_TRUE(CockpitHud::IsUncollectedKey(AnchorKey::Active[0].Get(), &run));
+
+    SceneObject::Create("Spire", root).Add<FusionCoreSever>().CurrentState = FusionCoreSever::State::Falling;
+    EXPECT_LE(labels(), 1u) << "only the core is left to look for";
 }
 
 TEST(Cockpit, WorksWithWhateverPartOfTheCraftIsThere)

@@ -11,11 +11,11 @@
 #include "game/campaign/FloatingCityMission.h"
 #include "game/campaign/MissionController.h"
 #include "game/campaign/SectorGate.h"
-#include "game/collapse/FusionCoreSever.h"
 #include "game/common/LevelInfo.h"
 #include "game/enemies/FusionCoreBoss.h"
 #include "game/enemies/HiveMotherBoss.h"
 #include "game/enemies/VoxelDroneAI.h"
+#include "game/finale/FusionCoreSever.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
 
@@ -125,7 +125,7 @@ CockpitHud::Goal CockpitHud::CampaignWaypoint(const MissionController* mission)
                     {0.68f, 0.25f, 1, 1}};
     }
     const auto* run = CampaignRunState::Instance();
-    const auto* sever = FusionCoreSever::Current();
+    const auto* sever = FusionCoreSever::Current.Get();
     if (Scenes::Active() == "CampaignFusionCore" && run && !IsBreached(mission) &&
         (!sever || sever->CurrentState == FusionCoreSever::State::Attached))
         return FusionCoreGoal(*run);

@@ -11,8 +11,8 @@
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/TunnelMouth.h"
 #include "game/cockpit/NavRadar.h"
-#include "game/collapse/FusionCoreSever.h"
 #include "game/common/Focus.h"
+#include "game/finale/FusionCoreSever.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScannerPing.h"
 #include "game/pilot/ScanTarget.h"
@@ -73,7 +73,7 @@ void CockpitHud::DrawWaypoints(const MissionController* mission)
 void CockpitHud::DrawAnchorKeys(const MissionController* mission, const Goal& drawn)
 {
     const auto* run = CampaignRunState::Instance();
-    const auto* sever = FusionCoreSever::Current();
+    const auto* sever = FusionCoreSever::Current.Get();
     if (Scenes::Active() != "CampaignFusionCore" || (mission && mission->CurrentPhase != Phase::Breach) ||
         (sever && sever->CurrentState != FusionCoreSever::State::Attached) ||
         (run && run->anchorSocketsLocked.size() >= AnchorKey::Count))

@@ -8,10 +8,10 @@
 #include "game/campaign/FloatingCityMission.h"
 #include "game/campaign/MissionController.h"
 #include "game/campaign/ProbeCampaign.h"
-#include "game/campaign/VolatileCore.h"
 #include "game/campaign/WeaponPickup.h"
-#include "game/collapse/FusionCoreSever.h"
 #include "game/enemies/VoxelDroneAI.h"
+#include "game/finale/FusionCoreSever.h"
+#include "game/finale/VolatileCore.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ShardCount.h"
 
@@ -75,7 +75,7 @@ void CockpitHud::DrawObjective(const MissionController* mission)
 
 void CockpitHud::DrawBreach(const MissionController& mission, Vec2 top)
 {
-    const auto* sever = FusionCoreSever::Current();
+    const auto* sever = FusionCoreSever::Current.Get();
     const auto* city = FloatingCityMission::Current();
     if (sever && sever->CurrentState == FusionCoreSever::State::Falling)
         Say(top, "SPIRE SEVERED  ·  CORE PLUNGING TO SUMP", 19, {1, 0.72f, 0.25f, 0.95f});
@@ -122,7 +122,7 @@ void CockpitHud::DrawEscape(const MissionController& mission, Vec2 top)
             Say(top, mission.ObjectiveName() + " DESTROYED  ·  ESCAPE TO THE PORTAL", 19, color);
         Say(top + Vec2{0, 34 * u}, FormatTime(left), 34, color);
     }
-    if (const auto* core = VolatileCore::Current(); core && core->Stabilized)
+    if (const auto* core = VolatileCore::Current.Get(); core && core->Stabilized)
         Say(top + Vec2{0, 110 * u}, "EMERGENCY EXIT OPEN  ·  follow the marker", 15, ExitPortal::Green);
     else if (core && core->Revealed)
         Say(top + Vec2{0, 110 * u}, KillCode(*core), 15, Hint);
