@@ -97,6 +97,16 @@ TEST_F(Boss, ItsBarShowsWhileThePilotIsNear)
     EXPECT_TRUE(BossBar::ActiveBosses.empty());
 }
 
+TEST_F(Boss, OneThatFallsTakesNoOtherAlong)
+{
+    auto& archon = Build(UlmecTier::Archon);
+    const auto& other = Build(UlmecTier::EyeCluster, {0, 0, 8.5f});
+    play.Frame();
+    Kill(archon);
+    play.Seconds(1);
+    EXPECT_FALSE(other.IsDead());
+}
+
 TEST_F(Boss, AnArchonCirclesTheReactorUntilItFalls)
 {
     auto& core = ReactorCore::Build(level, Zero, 1);

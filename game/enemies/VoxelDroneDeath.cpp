@@ -3,7 +3,6 @@
 #include "engine/physics/MovingBody.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
-#include "game/enemies/BlastHarm.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/fx/DroneDeathFx.h"
@@ -88,7 +87,6 @@ void VoxelDroneAI::Die(const VoxelWorld& broken, Vec3 corePos)
     if (boss) {
         Blast::Impulse(corePos, 3.8f * Blast::CanisterRadius, Blast::CanisterImpulse);
         KorvaneAudio::PlayAt(SoundId::CanisterBlast, corePos);
-        HurtDrones(corePos, &Object(), Blast::CanisterKillRadius, Blast::CanisterDamageRadius);
         Blast::HurtPilot(corePos, &Object(), Blast::CanisterKillRadius, Blast::CanisterDamageRadius, Blast::CanisterShipDamage);
     } else {
         Blast::Impulse(corePos, fling, 20);
