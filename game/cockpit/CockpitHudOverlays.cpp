@@ -112,7 +112,8 @@ void CockpitHud::DrawHelp()
     style.wrap = true;
     style.anchor = Anchor::Bottom;
     const float height = Gui::Measure(text, style, width).y;
-    const Rect area{(Gui::Width() - width) / 2, 0.7f * Gui::Height() - height, width, height};
+    const float radarTop = holo->At(Layer::Radar, 0, 140).y / Gui::Scale() - 14;
+    const Rect area{(Gui::Width() - width) / 2, std::min(0.7f * Gui::Height(), radarTop) - height, width, height};
     style.color = {0, 0, 0, 0.7f * Help.a};
     Gui::Label({area.x + shift, area.y + shift, area.width, area.height}, text, style);
     style.color = Help;

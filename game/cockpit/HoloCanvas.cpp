@@ -1,6 +1,7 @@
 #include "game/cockpit/HoloCanvas.h"
 
 #include "engine/app/App.h"
+#include "engine/core/Time.h"
 #include "engine/gui/Font.h"
 #include "engine/gui/GlyphAtlas.h"
 #include "engine/gui/Glyphs.h"
@@ -59,6 +60,7 @@ void HoloCanvas::Begin(const Camera& eye)
     scale = std::max(sheetScale, std::min(Readable, MostGrowth * sheetScale));
     edgeGlow = hitGlow = Color{0};
     noise = 0;
+    flicker = Flicker(Time::Now());
     for (Drawing* drawing : {&ink, &glow, &map}) {
         drawing->vertices.clear();
         drawing->tris.clear();
@@ -92,11 +94,17 @@ Vec2 HoloCanvas::At(Layer l, float u, float v, float height) const
 
 // ---- Drawing ------------------------------------------------------------------------------------------------------------
 
-uint32_t HoloCanvas::Add(Drawing& to, Vec2 px, Color c, Vec2 ab, Kind kind, Layer l, float reach)
+uint32_t HoloCanvas::Add(Drawing& to, Vec2 px, Color c, Vec2 ab, Kind kind, float reach)
 {
-    to.vertices.push_back(
-        {{px.x / size.x * 2 - 1, 1 - px.y / size.y * 2}, c, {ab, static_cast<float>(kind), static_cast<float>(l)}, reach});
+    to.vertices.push_back({{px.x / size.x * 2 - 1, 1 - px.y / size.y * 2}, c, {ab, static_cast<float>(kind)}, reach});
     return static_cast<uint32_t>(to.vertices.size()) - 1;
+}
+
+/// As bright as its panel is now. Faint ink is lifted, or it would be lost before a lit wall.
+uint32_t HoloCanvas::AddInk(Vec2 px, Color c, Vec2 ab, Kind kind, Layer l, float reach)
+{
+    c.a *= (1.7f - 0.7f * std::min(c.a, 1.0f)) * flicker * panels[static_cast<int>(l)];
+    return Add(ink, px, c, ab, kind, reach);
 }
 
 void HoloCanvas::Quad(Drawing& to, uint32_t a, uint32_t b, uint32_t c, uint32_t d)
@@ -112,8 +120,8 @@ void HoloCanvas::LinePx(Vec2 a, Vec2 b, float width, Color c, Layer l)
         return;
     const float half = std::max(width / 2, 0.5f), edge = half + SoftEdge;
     const Vec2 across = Vec2{-way.y, way.x} * (edge / length);
-    Quad(ink, Add(ink, a - across, c, {-edge, half}, Kind::Line, l), Add(ink, a + across, c, {edge, half}, Kind::Line, l),
-         Add(ink, b + across, c, {edge, half}, Kind::Line, l), Add(ink, b - across, c, {-edge, half}, Kind::Line, l));
+    Quad(ink, AddInk(a - across, c, {-edge, half}, Kind::Line, l), AddInk(a + across, c, {edge, half}, Kind::Line, l),
+         AddInk(b + across, c, {edge, half}, Kind::Line, l), AddInk(b - across, c, {-edge, half}, Kind::Line, l));
 }
 
 void HoloCanvas::Line(Layer l, float u0, float v0, float u1, float v1, Color c, float width, float alpha)
@@ -145,8 +153,8 @@ void HoloCanvas::Arc(Layer l, float u, float v, float r, float from, float to, C
 void HoloCanvas::Shade(Vec2 a, Vec2 b, Vec2 c, Vec2 d, Color color, float alphaAB, float alphaCD, Layer l)
 {
     const Color first = Fade(color, alphaAB), last = Fade(color, alphaCD);
-    Quad(ink, Add(ink, a, first, {}, Kind::Fill, l), Add(ink, b, first, {}, Kind::Fill, l), Add(ink, c, last, {}, Kind::Fill, l),
-         Add(ink, d, last, {}, Kind::Fill, l));
+    Quad(ink, AddInk(a, first, {}, Kind::Fill, l), AddInk(b, first, {}, Kind::Fill, l), AddInk(c, last, {}, Kind::Fill, l),
+         AddInk(d, last, {}, Kind::Fill, l));
 }
 
 void HoloCanvas::Fill(Layer l, float u, float v, float w, float h, Color c, float alpha)
@@ -176,7 +184,7 @@ void HoloCanvas::TextPx(Vec2 at, std::string_view s, float pixels, Color c, Alig
 void HoloCanvas::Smoke(Vec2 middle, Vec2 half, float alpha, Layer l)
 {
     const auto corner = [&](float x, float y) {
-        return Add(ink, middle + half * Vec2{x, y}, Fade(Glass, alpha), {x, y}, Kind::Fill, l);
+        return AddInk(middle + half * Vec2{x, y}, Fade(Glass, alpha), {x, y}, Kind::Fill, l);
     };
     Quad(ink, corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1));
 }
@@ -204,7 +212,7 @@ void HoloCanvas::Write(Layer map, Layer owner, float u, float v, std::string_vie
             const float left = u + k * glyph.offset.x, right = left + k * glyph.size.x;
             const float bottom = v - k * glyph.offset.y, top = bottom - k * glyph.size.y;
             const auto corner = [&](float x, float y, Vec2 uv) {
-                return Add(ink, At(map, x, y), c, uv, Kind::Glyph, owner, reach);
+                return AddInk(At(map, x, y), c, uv, Kind::Glyph, owner, reach);
             };
             Quad(ink, corner(left, top, from), corner(right, top, {to.x, from.y}), corner(right, bottom, to),
                  corner(left, bottom, {from.x, to.y}));
@@ -222,7 +230,7 @@ void HoloCanvas::Map(Layer l, Vec2 middle, float r, float alpha, const std::func
     const Vec2 up{r, l == Layer::Flat ? -r : r};
     for (uint32_t i = 0; i < Row * Row; ++i) {
         const Vec2 place = 2.0f * Vec2{i % Row, i / Row} / static_cast<float>(Cells) - 1.0f, at = middle + up * place;
-        Add(map, At(l, at.x, at.y), ink, texel(place), Kind::Fill, l);
+        Add(map, At(l, at.x, at.y), ink, texel(place), Kind::Fill);
         if (i % Row < Cells && i / Row < Cells)
             Quad(map, first + i, first + i + 1, first + i + 1 + Row, first + i + Row);
     }
@@ -246,9 +254,7 @@ void HoloCanvas::SpreadGlow()
         if (i == 4 && noise <= 0.001f)
             continue;
         const Vec2 from{Stops[i % 3], Stops[i / 3]}, to{Stops[i % 3 + 1], Stops[i / 3 + 1]};
-        const auto corner = [&](float x, float y) {
-            return Add(glow, Vec2{x, y} * size, Color{1}, {x, y}, Kind::Fill, Layer::Flat);
-        };
+        const auto corner = [&](float x, float y) { return Add(glow, Vec2{x, y} * size, Color{1}, {x, y}, Kind::Fill); };
         Quad(glow, corner(from.x, from.y), corner(to.x, from.y), corner(to.x, to.y), corner(from.x, to.y));
     }
 }
@@ -319,7 +325,7 @@ void HoloCanvas::Show(Drawing& drawing)
     using Type = Mesh::Type;
     static constexpr Mesh::Field Layout[] = {{Attribute::Position, Type::Float2, offsetof(Vertex, at)},
                                              {Attribute::Color, Type::Float4, offsetof(Vertex, color)},
-                                             {Attribute::Uv0, Type::Float4, offsetof(Vertex, shape)},
+                                             {Attribute::Uv0, Type::Float3, offsetof(Vertex, shape)},
                                              {Attribute::Uv1, Type::Float1, offsetof(Vertex, reach)}};
     if (drawing.tris.empty())
         return;
@@ -331,7 +337,6 @@ void HoloCanvas::Show(Drawing& drawing)
 
 void HoloCanvas::End(float time)
 {
-    constexpr float Strength = 0.6f;
     SpreadGlow();
     glow.material->Set("_Edge", edgeGlow);
     glow.material->Set("_Hit", hitGlow);
@@ -340,8 +345,6 @@ void HoloCanvas::End(float time)
     Show(glow);
     map.material->Set("_MapTex", mapTexture);
     Show(map);
-    ink.material->Set("_Holo", Vec3{Strength, Flicker(time), 0});
-    ink.material->Set("_Panels", panels);
     ink.material->Set("_FontTex", Glyphs::Atlas());
     Show(ink);
 }

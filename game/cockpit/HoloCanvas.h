@@ -51,10 +51,8 @@ public:
     Vec2 Centre() const { return size / 2.0f; }
     /// A point of the sheet: a screen of 1600 × 900 units in the middle of this one.
     Vec2 Sheet(float x, float y) const { return Centre() + (Vec2{x, y} - Vec2{800, 450}) * sheetScale; }
-    float Scale() const
-    {
-        return scale;
-    } ///< pixels for a unit in sizes; more than the sheet's in small windows, to stay readable
+    /// Pixels for a unit in sizes: more than the sheet's in small windows, to stay readable.
+    float Scale() const { return scale; }
     Vec2 At(Layer l, float u, float v, float height = 0) const; ///< in pixels; the height counts above the radar's floor
 
     static Color Fade(Color c, float alpha) { return {Vec3(c), c.a * alpha}; }
@@ -95,7 +93,7 @@ private:
     struct Vertex {
         Vec2 at; ///< −1..1, up positive
         Color color;
-        Vec4 shape; ///< two numbers that the kind explains, the kind, the layer
+        Vec3 shape; ///< two numbers that the kind explains, and the kind
         float reach;
     };
     struct Drawing {
@@ -106,7 +104,8 @@ private:
     };
     static Color Mix(Color a, Color b, float alpha);
 
-    uint32_t Add(Drawing& to, Vec2 px, Color c, Vec2 ab, Kind kind, Layer l, float reach = 0);
+    uint32_t Add(Drawing& to, Vec2 px, Color c, Vec2 ab, Kind kind, float reach = 0);
+    uint32_t AddInk(Vec2 px, Color c, Vec2 ab, Kind kind, Layer l, float reach = 0);
     static void Quad(Drawing& to, uint32_t a, uint32_t b, uint32_t c, uint32_t d);
     void Smoke(Vec2 middle, Vec2 half, float alpha, Layer l);
     void Write(Layer map, Layer owner, float u, float v, std::string_view s, float size, float pixels, Color c, Align align);
@@ -116,7 +115,7 @@ private:
 
     Drawing ink, glow, map;
     Color edgeGlow{0}, hitGlow{0};
-    float noise = 0;
+    float noise = 0, flicker = 1;
     Ref<const Camera> cam;
     Vec2 size{1920, 1080};
     float sheetScale = 1, scale = 1;

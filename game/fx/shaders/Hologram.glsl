@@ -1,20 +1,20 @@
 //: queue overlay
 //: cull nothing
 //: blend own
-//: value _Holo 0.6 1 0 0
-//: value _Panels 1 1 1 1
 // The cockpit's hologram: ink of light that glows a little and carries its own shade, so that it reads before a white wall
-// as well as in the dark. Uv.z tells what a triangle is: 0 a line, 1 a letter, 2 a fill; Uv.w on which panel.
+// as well as in the dark. Uv.z tells what a triangle is: 0 a line, 1 a letter, 2 a fill.
 uniform sampler2D _FontTex;
 
 #ifdef VERTEX
 void Vertex()
 {
-    float panel = Uv.w < 0.5 ? _Panels.x : Uv.w < 1.5 ? _Panels.y : Uv.w < 2.5 ? _Panels.z : _Panels.w;
-    Tint.a = pow(Tint.a, _Holo.x) * panel * _Holo.y; // faint ink is lifted
     if (Uv.z > 0.5 && Uv.z < 1.5)
         Uv.xy /= vec2(textureSize(_FontTex, 0));
-    gl_Position = ToClip(vec4(Place.xy, 0.5, 1.0)); // placed on the screen already
+#ifdef MESH // placed on the screen already: thousands of vertices, of whose record nothing need be read
+    gl_Position = ToClip(vec4(MeshPosition.xy, 0.5, 1.0));
+#else
+    gl_Position = vec4(0.0);
+#endif
 }
 #else
 vec4 Fragment()
