@@ -14,6 +14,7 @@ constexpr float DoorLane = 6.5f; ///< metres kept clear before every door
 constexpr float Long = 36;       ///< rooms from this length on are furnished as halls
 
 Quat Yaw(float degrees) { return AngleAxis(degrees, Up); }
+Quat ScreenToward(Vec3 way) { return LookRotation(-way); } ///< of a console, whose front is −z
 Vec3 ToLattice(Vec3 p) { return glm::roundEven(p / FacilityProps::Vs) * FacilityProps::Vs; }
 
 /// Furnishes one room. Whatever fits nowhere is left out.
@@ -97,7 +98,7 @@ private:
         int consoles = 0;
         for (const Vec3 place : {right * atSide, right * -atSide, ahead * atEnd, ahead * -atEnd})
             if (consoles < 2)
-                consoles += Try(PropKind::HoloConsole, 0, place, LookRotation(-place));
+                consoles += Try(PropKind::HoloConsole, 0, place, ScreenToward(-place));
     }
 
     void Turbines()
@@ -183,7 +184,7 @@ private:
         for (float t = 4 - axes.half; t <= axes.half - 4; t += 2.5f)
             for (const float side : {1.0f, -1.0f})
                 Put(PropKind::CryoPod, t, side * aside, LookRotation(axes.across * side));
-        Put(PropKind::HoloConsole, 3.8f - axes.half, 0, LookRotation(axes.along));
+        Put(PropKind::HoloConsole, 3.8f - axes.half, 0, ScreenToward(axes.along));
     }
 
     void ControlRoom()
@@ -193,7 +194,7 @@ private:
             Put(PropKind::StatusWall, axes.half - 3.6f, aside, LookRotation(axes.along));
         for (float t = axes.half - 9; t >= std::max(5 - axes.half, axes.half - 28); t -= 6)
             for (const float aside : {-6.0f, 0.0f, 6.0f})
-                Put(PropKind::HoloConsole, t, aside, LookRotation(-axes.along));
+                Put(PropKind::HoloConsole, t, aside, ScreenToward(-axes.along));
     }
 
     void Lab()
@@ -204,7 +205,7 @@ private:
                 Put(PropKind::LabBench, t, side, lengthwise);
         for (float t = 6 - axes.half; t <= axes.half - 6; t += 5)
             Put(PropKind::SpecimenTank, t, axes.lat - 3.25f, lengthwise);
-        Put(PropKind::HoloConsole, 5 - axes.half, 3.6f - axes.lat, LookRotation(axes.across));
+        Put(PropKind::HoloConsole, 5 - axes.half, 3.6f - axes.lat, ScreenToward(axes.across));
     }
 
     void Cargo()
