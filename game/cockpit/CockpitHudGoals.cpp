@@ -127,8 +127,8 @@ CockpitHud::Goal CockpitHud::CampaignWaypoint(const MissionController* mission)
     const auto* run = CampaignRunState::Instance();
     const auto* sever = FusionCoreSever::Current.Get();
     if (Scenes::Active() == "CampaignHub" && run)
-        if (const auto* gate =
-                FirstGate("CampaignFacility", [&](const SectorGate& one) { return one.targetSector == run->activeSector; }))
+        if (const auto* gate = FirstGate(
+                "CampaignFacility", [&](const SectorGate& one) { return !run->completedSectors.contains(one.targetSector); }))
             return {gate->Pose().Position(), gate->label, SectorGate::Open};
     if (Scenes::Active() == "CampaignFusionCore" && run && !IsBreached(mission) &&
         (!sever || sever->CurrentState == FusionCoreSever::State::Attached))
