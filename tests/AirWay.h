@@ -1,18 +1,18 @@
 #pragma once
 #include "game/facility/SpaceShape.h"
 
+#include <map>
 #include <queue>
-#include <set>
 #include <tuple>
 #include <vector>
 
-/// Whether a craft gets from one place to another through the spaces of a plan. Doors, bulkheads and grates don't count: they
-/// open, or can be shot.
-inline bool HasAirWay(const std::vector<Korvane::Facility::FacilityBox>& boxes, Engine::Vec3 from, Engine::Vec3 to)
+/// How a craft gets from one place to another through the spaces of a plan, metre by metre; nothing where it can't. Doors,
+/// bulkheads and grates don't count: they open, or can be shot.
+inline std::vector<Engine::Vec3> AirWay(const std::vector<Korvane::Facility::FacilityBox>& boxes, Engine::Vec3 from,
+                                        Engine::Vec3 to, float craft = 0.9f)
 {
     using namespace Korvane::Facility;
     using Engine::Int3, Engine::Vec3;
-    constexpr float Craft = 0.9f;
     std::vector<const FacilityBox*> spaces;
     for (const FacilityBox& box : boxes)
         if (box.IsSpace())
@@ -22,7 +22,7 @@ inline bool HasAirWay(const std::vector<Korvane::Facility::FacilityBox>& boxes, 
     };
     const auto fits = [&](Int3 place) {
         for (int axis = 0; axis < 3; ++axis)
-            for (const float side : {-Craft, Craft}) {
+            for (const float side : {-craft, craft}) {
                 Vec3 p(place);
                 p[axis] += side;
                 if (!open(p))
@@ -30,18 +30,24 @@ inline bool HasAirWay(const std::vector<Korvane::Facility::FacilityBox>& boxes, 
             }
         return true;
     };
-    const Int3 goal(glm::round(to));
-    std::queue<Int3> next({Int3(glm::round(from))});
-    std::set<std::tuple<int, int, int>> seen;
-    while (!next.empty()) {
-        const Int3 place = next.front();
-        next.pop();
-        if (!seen.emplace(place.x, place.y, place.z).second || !fits(place))
-            continue;
-        if (place == goal)
-            return true;
+    const Int3 start(glm::round(from)), goal(glm::round(to));
+    const auto key = [](Int3 p) { return std::tuple(p.x, p.y, p.z); };
+    std::map<std::tuple<int, int, int>, Int3> cameFrom{{key(goal), goal}}; // searched backwards, so that it can be read forwards
+    std::queue<Int3> next({goal});
+    for (; !next.empty() && !cameFrom.contains(key(start)); next.pop())
         for (const Int3 step : {Int3{1, 0, 0}, Int3{-1, 0, 0}, Int3{0, 1, 0}, Int3{0, -1, 0}, Int3{0, 0, 1}, Int3{0, 0, -1}})
-            next.push(place + step);
-    }
-    return false;
+            if (const Int3 place = next.front() + step; !cameFrom.contains(key(place)) && fits(place)) {
+                cameFrom.emplace(key(place), next.front());
+                next.push(place);
+            }
+    std::vector<Vec3> way;
+    if (cameFrom.contains(key(start)))
+        for (Int3 place = start; place != goal; place = cameFrom.at(key(place)))
+            way.push_back(Vec3(place));
+    return way;
+}
+
+inline bool HasAirWay(const std::vector<Korvane::Facility::FacilityBox>& boxes, Engine::Vec3 from, Engine::Vec3 to)
+{
+    return !AirWay(boxes, from, to).empty();
 }

@@ -1,4 +1,5 @@
 #include "engine/core/SceneObject.h"
+#include "engine/core/Scenes.h"
 #include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/FacilityKeycard.h"
 #include "game/campaign/KeycardDoor.h"
@@ -13,10 +14,11 @@
 #include "game/fortress/GeneratedGauntletBuilder.h"
 #include "game/fortress/GeneratedGauntletPlan.h"
 #include "game/fortress/GeneratedLayout.h"
+#include "game/pilot/CampaignRunState.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/AirWay.h"
-#include "tests/Play.h"
+#include "tests/ScriptedPilot.h"
 
 #include <gtest/gtest.h>
 
@@ -94,6 +96,55 @@ TEST(GeneratedFacility, IsOpenFromTheGateToKeycardsAndExit)
             const Vec3 inside{room.box.Center().x, room.box.min.y + 4, room.box.Center().z};
             EXPECT_TRUE(HasAirWay(layout.boxes, CampaignFacilityBuilder::SpawnPosition, inside)) << "key " << room.key;
         }
+}
+
+/// With all keycards, which it doesn't stop to fetch; answers with how far it came.
+static ::testing::AssertionResult FliesToTheCore(int planet)
+{
+    CampaignFacilityBuilder::EditorGeneratedSeed = planet;
+    Play play;
+    auto& run = CampaignRunState::Ensure();
+    Scenes::Load("CampaignFacility");
+    play.Frames(3);
+    for (const KeycardColor color : {KeycardColor::Blue, KeycardColor::Red, KeycardColor::Gold})
+        run.keycards.insert(color);
+
+    const GenLevel plan = GeneratedLayout::Generate(CampaignFacilityBuilder::LevelSeed(1), run.activeSector);
+    SeededStream dice(1);
+    WeakWalls weakWalls;
+    const auto layout = FortressPlan::Make(plan, dice, weakWalls);
+    const GenRoom& chamber = plan.rooms[plan.cpu];
+    const Vec3 middle = chamber.box.Center();
+    Vec3 inside = middle;
+    for (const GenLink& link : plan.links)
+        if (link.b == plan.cpu)
+            inside = link.doorCenter + Normalised(Vec3{middle.x, link.doorCenter.y, middle.z} - link.doorCenter) * 9.0f;
+    constexpr float Clearance = 1.7f;
+    constexpr size_t Stride = 5;
+    std::vector<ScriptedPilot::Stop> way;
+    const std::vector<Vec3> air = AirWay(layout.boxes, CampaignFacilityBuilder::SpawnPosition, inside, Clearance);
+    for (size_t i = 0; i < air.size(); i += Stride)
+        way.push_back({air[i], 3});
+    way.push_back({inside, 4});
+
+    ScriptedPilot pilot(play, *FindFirst<Flight::ShipFlightController>());
+    PlayerVitals::Invincible = true; // it flies straight on, whoever shoots at it
+    const bool there = pilot.Fly(way, 5, 400),
+               shot = there && pilot.ShootOut(FindFirst<ReactorCore>(), Voxels::VoxelType::DataCore, 90);
+    PlayerVitals::Invincible = false;
+    CampaignFacilityBuilder::EditorGeneratedSeed = 0;
+    if (shot)
+        return ::testing::AssertionSuccess();
+    return ::testing::AssertionFailure() << "planet " << planet << (there ? ": the core stands" : ": stuck before ")
+                                         << pilot.StuckBefore() << " of " << way.size() << " stops";
+}
+
+TEST(GeneratedFacility, CanBeFlownFromTheGateToItsCore) { EXPECT_TRUE(FliesToTheCore(7)); }
+/// Minutes: for who changes the planner.
+TEST(GeneratedFacility, DISABLED_TenOfThemCanBeFlown)
+{
+    for (int planet = 11; planet <= 20; ++planet)
+        EXPECT_TRUE(FliesToTheCore(planet));
 }
 
 TEST(GeneratedFacility, SeedsOfItsLevelsStay)
