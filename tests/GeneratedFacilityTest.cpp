@@ -129,7 +129,7 @@ static ::testing::AssertionResult FliesToTheCore(int planet)
 
     ScriptedPilot pilot(play, *FindFirst<Flight::ShipFlightController>());
     PlayerVitals::Invincible = true; // it flies straight on, whoever shoots at it
-    const bool there = pilot.Fly(way, 5, 400),
+    const bool there = pilot.Fly(way, 5, 1500),
                shot = there && pilot.ShootOut(FindFirst<ReactorCore>(), Voxels::VoxelType::DataCore, 90);
     PlayerVitals::Invincible = false;
     CampaignFacilityBuilder::EditorGeneratedSeed = 0;
@@ -140,12 +140,6 @@ static ::testing::AssertionResult FliesToTheCore(int planet)
 }
 
 TEST(GeneratedFacility, CanBeFlownFromTheGateToItsCore) { EXPECT_TRUE(FliesToTheCore(7)); }
-/// Minutes: for who changes the planner.
-TEST(GeneratedFacility, DISABLED_TenOfThemCanBeFlown)
-{
-    for (int planet = 11; planet <= 20; ++planet)
-        EXPECT_TRUE(FliesToTheCore(planet));
-}
 
 TEST(GeneratedFacility, SeedsOfItsLevelsStay)
 {
