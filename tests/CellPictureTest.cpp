@@ -143,6 +143,41 @@ TEST(CellPicture, DrawsShadowsAgainOnlyWhereSomethingChangedButThereAlways)
     EXPECT_LT(Different(after, Shown(play)), 5);
 }
 
+TEST(CellPicture, ShadowsOfASunStayWhereTheyAreWhileTheEyeFlies)
+{
+    Play play(true);
+    VoxelWorld& yard = World({128, 64, 128}, false, "Yard");
+    Fill(yard, {0, 0, 0}, {128, 4, 128}, VoxelType::Concrete);
+    for (int i = 0; i < 4; ++i)
+        Fill(yard, {20 + 28 * i, 4, 60}, {26 + 28 * i, 50, 66}, VoxelType::PanelLight);
+    Finish(yard);
+    auto& sun = SceneObject::Create("Sun").Add<SunLight>();
+    sun.intensity = 3;
+    sun.Pose().SetRotation(LookRotation({-0.5f, -0.7f, 0.4f}));
+    Camera& eye = Eye({16, 18, 2}, {16, 0, 22});
+    const Picture unshaded = Shown(play);
+    sun.shadows = true;
+    play.Frames(3);
+    const Picture before = Shown(play);
+    const int shaded = Different(unshaded, before);
+    EXPECT_GT(shaded, 1000);
+
+    const Vec3 place = eye.Pose().Position();
+    eye.Pose().SetPosition(place + Vec3(8, 0, 0));
+    std::vector<Picture> meanwhile;
+    for (int frame = 0; frame < 8; ++frame) {
+        play.Frame();
+        meanwhile.push_back(RenderWorld::The().Capture());
+    }
+    const Picture there = Shown(play);
+    for (size_t frame = 1; frame < meanwhile.size(); ++frame) // the first still shows the place before
+        EXPECT_LT(Different(there, meanwhile[frame]), shaded / 10) << "frame " << frame;
+
+    eye.Pose().SetPosition(place);
+    play.Frames(8);
+    EXPECT_LT(Different(before, Shown(play)), 5);
+}
+
 TEST(CellPicture, ACopyIsRecolouredAlone)
 {
     Play play(true);

@@ -7,7 +7,7 @@ namespace Engine {
 /// The cells of one frame, ready to be drawn in order. The game's side writes it, OpenGL's thread reads it.
 struct CellPicture {
     static constexpr int MostPoints = 8, MostPointsFar = 4, MostSpots = 4;
-    static constexpr int ShadowMaps = 3, ShadowSize = 2048;
+    static constexpr int ShadowMaps = 4, ShadowSize = 2048;
 
     /// One grid: where it lies and what its shader wants to know.
     struct Body {

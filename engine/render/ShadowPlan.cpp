@@ -12,6 +12,7 @@ constexpr float SmallestCaster = 1;         ///< metres; what is smaller throws 
 constexpr float SunReach[] = {24, 90, 360}; ///< metres that each map of a sun covers around its middle
 constexpr float SunDepth = 500;             ///< metres toward the sun and away from it
 constexpr float SunStep = 0.25f;            ///< share of its reach that the eye may leave the middle of a map
+constexpr int Tiles = 2;                    ///< each way, in which a sun's map is renewed; its pixels divide by it
 
 /// Depth is reversed: 1 in front, 0 infinitely far away.
 Mat4 SpotProjection(float cosHalfAngle)
@@ -47,46 +48,49 @@ void ShadowPlan::Describe(FrameDescription& frame, CellPicture& picture)
     picture.hasShadows = true;
     FollowCasters();
     for (Map& map : maps)
-        for (const Bounds& place : changes)
-            if (map.lamp)
-                Touch(map, place);
+        Draw(map, frame, picture);
+    Draw(successor, frame, picture);
     changes.clear();
+}
 
-    for (size_t i = 0; i < maps.size(); ++i) {
-        Map& map = maps[i];
-        picture.shadows[i].toMap = map.view.viewProjection;
-        picture.shadows[i].offset = map.offset;
-        if (!map.lamp || map.stale.empty())
-            continue;
-        const Area stale = map.stale.front();
-        map.stale.erase(map.stale.begin());
-        ViewDescription view = map.view;
-        const Mat4 rows = glm::transpose(view.viewProjection);
-        view.planes[0] = rows[0] - rows[3] * stale.from.x;
-        view.planes[1] = rows[3] * stale.to.x - rows[0];
-        view.planes[2] = rows[1] - rows[3] * stale.from.y;
-        view.planes[3] = rows[3] * stale.to.y - rows[1];
-        const auto pixel = [](Vec2 at) { return (at * 0.5f + 0.5f) * static_cast<float>(CellPicture::ShadowSize); };
-        picture.shadows[i].from = glm::max(Int2(glm::floor(pixel(stale.from))), Int2(0));
-        picture.shadows[i].to = glm::min(Int2(glm::ceil(pixel(stale.to))), Int2(CellPicture::ShadowSize));
-        picture.shadows[i].view =
-            static_cast<int>(std::count_if(frame.views.begin(), frame.views.end(), [](auto& v) { return v.castersOnly; }));
-        frame.views.insert(frame.views.begin() + picture.shadows[i].view, view);
-    }
+void ShadowPlan::Draw(Map& map, FrameDescription& frame, CellPicture& picture)
+{
+    if (!map.lamp)
+        return;
+    for (const Bounds& place : changes)
+        Touch(map, place);
+    CellPicture::Shadow& shadow = picture.shadows[map.layer];
+    shadow.toMap = map.view.viewProjection;
+    shadow.offset = map.offset;
+    if (map.stale.empty())
+        return;
+    const Area stale = map.stale.front();
+    map.stale.erase(map.stale.begin());
+    ViewDescription view = map.view;
+    const Mat4 rows = glm::transpose(view.viewProjection);
+    view.planes[0] = rows[0] - rows[3] * stale.from.x;
+    view.planes[1] = rows[3] * stale.to.x - rows[0];
+    view.planes[2] = rows[1] - rows[3] * stale.from.y;
+    view.planes[3] = rows[3] * stale.to.y - rows[1];
+    const auto pixel = [](Vec2 at) { return (at * 0.5f + 0.5f) * static_cast<float>(CellPicture::ShadowSize); };
+    shadow.from = glm::max(Int2(glm::floor(pixel(stale.from))), Int2(0));
+    shadow.to = glm::min(Int2(glm::ceil(pixel(stale.to))), Int2(CellPicture::ShadowSize));
+    shadow.view = static_cast<int>(std::count_if(frame.views.begin(), frame.views.end(), [](auto& v) { return v.castersOnly; }));
+    frame.views.insert(frame.views.begin() + shadow.view, view);
 }
 
 void ShadowPlan::Publish() const
 {
     Vec4 lamps{0};
-    for (size_t i = 0; i < maps.size(); ++i)
-        lamps[static_cast<int>(i)] = static_cast<float>(maps[i].lamp);
+    for (const Map& map : maps)
+        lamps[map.layer] = static_cast<float>(map.lamp);
     ShaderGlobals().Set("ShadowLamps", lamps);
     if (lamps == Vec4{0})
         return; // which leaves the shadows out of every program
-    std::vector<Vec4> views;
+    std::vector<Vec4> views(CellPicture::ShadowMaps * 4);
     for (const Map& map : maps)
         for (int column = 0; column < 4; ++column)
-            views.push_back(map.view.viewProjection[column]);
+            views[map.layer * 4 + column] = map.view.viewProjection[column];
     ShaderGlobals().Set("ShadowViews", std::move(views));
 }
 
@@ -99,8 +103,11 @@ void ShadowPlan::Assign(const FrameDescription& frame)
     const auto found =
         std::find_if(asking.begin(), asking.end(), [](auto* lamp) { return lamp->kind == LampDescription::Kind::Sun; });
     const bool hasSun = found != asking.end() && !frame.views.empty();
-    if (std::exchange(sun, hasSun) != hasSun)
-        maps = {};
+    if (std::exchange(sun, hasSun) != hasSun) {
+        for (Map& map : maps)
+            map = {map.layer};
+        successor.lamp = 0;
+    }
     if (hasSun) {
         AimSun(**found, frame.views.back().position);
         return;
@@ -128,14 +135,37 @@ void ShadowPlan::AimSpot(Map& map, const LampDescription& lamp)
 
 void ShadowPlan::AimSun(const LampDescription& lamp, Vec3 eye)
 {
+    if (successor.lamp && --tilesLeft == 0) {
+        std::swap(maps[succeeds], successor);
+        successor.lamp = 0;
+    }
     const Quat turn = LookRotation(lamp.direction);
+    const auto aim = [&](Map& map, float reach) {
+        const float pixel = 2 * reach / CellPicture::ShadowSize; // by whole ones, or the shadows' edges would crawl
+        Vec3 middle = glm::conjugate(turn) * eye;
+        middle = Vec3(glm::round(Vec2(middle) / pixel) * pixel, middle.z);
+        Aim(map, lamp.id, turn * middle - lamp.direction * SunDepth, turn, SunProjection(reach), reach);
+    };
+    float farthest = SunStep;
     for (size_t i = 0; i < maps.size(); ++i) {
         const Vec3 middle = maps[i].view.position + lamp.direction * SunDepth;
-        const bool stays = maps[i].lamp == lamp.id && glm::distance(middle, eye) < SunReach[i] * SunStep;
-        if (!stays)
-            return Aim(maps[i], lamp.id, eye - lamp.direction * SunDepth, turn, SunProjection(SunReach[i]),
-                       SunReach[i]); // the next one in the next frame
+        const float away = maps[i].lamp == lamp.id ? glm::distance(middle, eye) / SunReach[i] : 1;
+        if (away >= 1) { // a new sun, or the eye leapt: there is nothing to show meanwhile
+            successor.lamp = 0;
+            return aim(maps[i], SunReach[i]); // the next one in the next frame
+        }
+        if (!successor.lamp && away > farthest)
+            farthest = away, succeeds = i;
     }
+    if (successor.lamp || farthest == SunStep)
+        return;
+    aim(successor, SunReach[succeeds]);
+    successor.stale.clear();
+    constexpr float Edge = 2.0f / Tiles;
+    for (int y = 0; y < Tiles; ++y)
+        for (int x = 0; x < Tiles; ++x)
+            successor.stale.push_back({Vec2(x, y) * Edge - 1.0f, Vec2(x + 1, y + 1) * Edge - 1.0f});
+    tilesLeft = Tiles * Tiles;
 }
 
 /// `widest`: metres from the middle of the map to its edge, there where most of its shadows fall.
@@ -222,10 +252,10 @@ int ShadowPlan::MapFor(const LampDescription& lamp, const Bounds& box) const
         if (maps[i].lamp != lamp.id)
             continue;
         if (lamp.kind != LampDescription::Kind::Sun)
-            return static_cast<int>(i);
+            return maps[i].layer;
         const Vec3 at = Vec3(maps[i].view.viewProjection * Vec4(box.Centre(), 1));
         if (std::max(std::abs(at.x), std::abs(at.y)) + glm::length(box.HalfSize()) / SunReach[i] < 1)
-            return static_cast<int>(i);
+            return maps[i].layer;
     }
     return -1;
 }

@@ -8,7 +8,8 @@ namespace Engine {
 /// Which lamps throw shadows, and what must be drawn for them. A map is drawn once; after that only the parts of it where
 /// something moved or was carved, one in each frame.
 ///
-/// There are three maps: for as many spots, or for one sun, whose maps lie about the eye, each over a larger area.
+/// There are three maps: for as many spots, or for one sun, whose maps lie about the eye, each over a larger area. When the
+/// eye leaves the middle of one of these, its successor is drawn beside it, a tile in each frame, and then takes its place.
 class ShadowPlan {
 public:
     /// Something has another shape here than in the frame before.
@@ -27,6 +28,7 @@ private:
         void Add(const Area& b) { from = glm::min(from, b.from), to = glm::max(to, b.to); }
     };
     struct Map {
+        int layer;
         uint32_t lamp = 0; ///< its id; 0: none
         ViewDescription view;
         float offset = 0;
@@ -38,6 +40,7 @@ private:
     };
 
     void Assign(const FrameDescription& frame);
+    void Draw(Map& map, FrameDescription& frame, CellPicture& picture);
     /// For effects that look into the sampler `ShadowMaps` themselves: the number of each layer's lamp as `ShadowLamps`, the
     /// ways from the world into the layers as `ShadowViews`.
     void Publish() const;
@@ -47,7 +50,10 @@ private:
     void FollowCasters();
     static void Touch(Map& map, const Bounds& place);
 
-    std::array<Map, CellPicture::ShadowMaps> maps;
+    std::array<Map, 3> maps{{{0}, {1}, {2}}};
+    Map successor{3};
+    size_t succeeds = 0;                          ///< which of the maps
+    int tilesLeft = 0;                            ///< of the successor
     std::unordered_map<uint32_t, Caster> casters; ///< by the renderer's number
     std::vector<Bounds> changes;
     uint32_t frames = 0;

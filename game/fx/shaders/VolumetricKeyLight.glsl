@@ -39,7 +39,7 @@ float Dust(vec3 at)
 #ifdef SHADOWS
 uniform highp sampler2DArrayShadow ShadowMaps;
 uniform vec4 ShadowLamps; // whose shadows each layer holds
-uniform mat4 ShadowViews[3];
+uniform mat4 ShadowViews[4];
 
 // The layer of this lamp; where the eye lies on it, and how far one goes there with each metre along the ray.
 float Layer = -1.0;
@@ -47,7 +47,7 @@ vec4 OnMap, OnMapBy;
 
 void FindShadows(vec3 ray)
 {
-    for (int i = 0; i < 3; ++i)
+    for (int i = 0; i < 4; ++i)
         if (ShadowLamps[i] == _VKL_Params2.w) {
             Layer = float(i);
             OnMap = ShadowViews[i] * vec4(Eye.xyz, 1.0);
