@@ -2,9 +2,9 @@
 #include "engine/core/Settings.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Camera.h"
+#include "game/common/Focus.h"
 #include "game/controls/Pad.h"
 #include "game/enemies/VoxelDroneAI.h"
-#include "game/common/Focus.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

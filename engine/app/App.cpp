@@ -69,7 +69,7 @@ void Start(const Options& with)
         Settings::OpenInMemory();
     else
         Settings::Open(options.settingsFile);
-    GuiPass::Drawn().Clear(); // of an earlier run
+    GuiPass::Drawn().Clear();                       // of an earlier run
     Window::Resized(options.width, options.height); // holds where no window opens
     drawing = options.draw && RenderWorld::The().Open({.width = options.width,
                                                        .height = options.height,

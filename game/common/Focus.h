@@ -12,7 +12,7 @@ enum Taker : unsigned {
 };
 
 inline unsigned takers = 0;
-inline bool takesEscape = false;   ///< the Escape key belongs to a menu, also while none is open
+inline bool takesEscape = false;    ///< the Escape key belongs to a menu, also while none is open
 inline bool endScreenReady = false; ///< the end of the level may be dismissed in this frame
 
 inline void Take(Taker taker, bool on = true) { takers = on ? takers | taker : takers & ~taker; }

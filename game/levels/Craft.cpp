@@ -4,7 +4,6 @@
 #include "engine/physics/SweptBody.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
-#include "game/pilot/ScannerPing.h"
 #include "game/cockpit/CockpitHud.h"
 #include "game/cockpit/NavRadar.h"
 #include "game/debugtools/FlyCamera.h"
@@ -12,6 +11,7 @@
 #include "game/flight/ShipFlightController.h"
 #include "game/pilot/PilotTarget.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/pilot/ScannerPing.h"
 #include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Levels {

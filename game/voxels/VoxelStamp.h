@@ -25,7 +25,8 @@ struct VoxelStamp {
 
     VoxelType At(Int3 cell) const
     {
-        return static_cast<VoxelType>(voxels[cell.x + static_cast<size_t>(dims.x) * (cell.y + static_cast<size_t>(dims.y) * cell.z)]);
+        return static_cast<VoxelType>(
+            voxels[cell.x + static_cast<size_t>(dims.x) * (cell.y + static_cast<size_t>(dims.y) * cell.z)]);
     }
     /// The positions of all markers of a name, in the file's order.
     auto Markers(std::string_view name) const

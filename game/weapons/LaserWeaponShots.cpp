@@ -10,12 +10,12 @@
 #include "game/flight/ShipFlightController.h"
 #include "game/fx/FxSystem.h"
 #include "game/net/NetGame.h"
-#include "game/weapons/NetRules.h"
 #include "game/weapons/ArcCaster.h"
 #include "game/weapons/BoltProjectile.h"
 #include "game/weapons/CuttingBeam.h"
 #include "game/weapons/GuidedMissileView.h"
 #include "game/weapons/MissileProjectile.h"
+#include "game/weapons/NetRules.h"
 #include "game/weapons/RailDriver.h"
 
 namespace Korvane::Weapons {
