@@ -3,6 +3,9 @@
 #include "game/facility/FacilityShell.h"
 #include "game/facility/SpaceShape.h"
 #include "game/halls/GiantHallBuilder.h"
+#include "game/levels/Craft.h"
+#include "game/pilot/PlayerVitals.h"
+#include "game/voxels/LevelScars.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
@@ -11,21 +14,37 @@
 using namespace Korvane;
 using namespace Korvane::Facility;
 
-TEST(HallCore, BlowsAfterEnoughHitsAndLetsItsDrumBeShotApart)
-{
-    Play play;
-    FacilityBuilder::FacilityLayout plan;
+namespace {
+
+struct DrumHall {
+    DrumHall()
+    {
+        FacilityBuilder::FacilityLayout plan;
+        plan.boxes = {hall};
+        plan.Measure();
+        shell = FacilityBuilder::BuildShell(*level, plan);
+        GiantHallBuilder::Seal(*shell, hall, {}, 5);
+        core = HallCore::Create(*level, *shell, hall);
+    }
     const FacilityBox hall{.min = {0, 0, 0},
                            .max = {44, 24, 44},
                            .style = static_cast<int>(BoxStyle::HallDrum),
                            .shape = BoxShape::RingGallery,
                            .theme = 1};
-    plan.boxes = {hall};
-    plan.Measure();
-    SceneObject& level = SceneObject::Create("Level");
-    auto& shell = FacilityBuilder::BuildShell(level, plan);
-    GiantHallBuilder::Seal(shell, hall, {}, 5);
-    auto& core = HallCore::Create(level, shell, hall);
+    Ref<SceneObject> level = SceneObject::Create("Level");
+    Ref<Voxels::VoxelWorld> shell;
+    Ref<HallCore> core;
+};
+
+} // namespace
+
+TEST(HallCore, BlowsAfterEnoughHitsAndLetsItsDrumBeShotApart)
+{
+    Play play;
+    const DrumHall built;
+    const FacilityBox& hall = built.hall;
+    Voxels::VoxelWorld& shell = *built.shell;
+    HallCore& core = *built.core;
 
     const Vec3 side = Right * HallMeasures(hall).drum, drum = hall.Center() + side, wall{44, 12, 22};
     constexpr int Lamps = 200; // they break in sealed walls, too
@@ -48,4 +67,34 @@ TEST(HallCore, BlowsAfterEnoughHitsAndLetsItsDrumBeShotApart)
     EXPECT_GT(shell.CarveSphere(hall.Center() - side, 3), 5 * Lamps);
     EXPECT_LT(shell.CarveSphere(wall, 3), Lamps);
     EXPECT_EQ(core.Damage(), 63);
+}
+
+TEST(HallCore, BlowsInSilenceWhenItsLevelIsEnteredAgain)
+{
+    Play play;
+    auto& craft = Levels::PlaceCraft({22, 12, 6}, NoTurn, true);
+    auto& pilot = *craft.Get<Gameplay::PlayerVitals>();
+    {
+        const DrumHall first;
+        Gameplay::LevelScars::Begin("hall", *first.level);
+        const Vec3 drum = first.hall.Center() - Forward * HallMeasures(first.hall).drum;
+        for (int i = 0; i < 7; ++i)
+            first.shell->CarveSphere(drum, 3);
+        play.Seconds(0.5f);
+        EXPECT_TRUE(first.core->Spent());
+        EXPECT_LT(pilot.Shield + pilot.Hull, 370) << "the pilot stands beside it";
+        Gameplay::LevelScars::End();
+        first.level->Destroy();
+    }
+    play.Frame();
+    pilot.SetVitals(270, 100);
+    const DrumHall again;
+    const int whole = again.shell->SolidCount;
+    Gameplay::LevelScars::Begin("hall", *again.level);
+    play.Seconds(0.5f);
+    EXPECT_TRUE(again.core->Spent());
+    EXPECT_LT(again.shell->SolidCount, whole - 10'000);
+    EXPECT_EQ(pilot.Shield + pilot.Hull, 370);
+    Gameplay::LevelScars::End();
+    Gameplay::LevelScars::Forget();
 }

@@ -4,11 +4,13 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/MovingBody.h"
 #include "engine/physics/Queries.h"
+#include "engine/render/Camera.h"
 #include "game/blast/ComputerCraterSparks.h"
 #include "game/blast/WeaponPalette.h"
 #include "game/common/CollapseBudget.h"
 #include "game/common/Eye.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/flight/ShipFlightController.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/fx/WhiteHot.h"
@@ -102,6 +104,14 @@ void Blast::Push(MovingBody& body, Vec3 point, float radius, float power)
     if (VoxelWorld::shot == ShotKind::Plasma && body.Object().Layer() == KorvaneLayers::Player)
         power *= OwnBolts;
     body.Blow(point, radius, power / std::sqrt(std::max(body.mass / FullMass, 1.0f)), Upward);
+}
+
+void Blast::Shake(Vec3 point, float reach, float strength)
+{
+    const Camera* eye = Camera::Main();
+    const float near = eye ? 1 - glm::distance(eye->Pose().Position(), point) / reach : 0;
+    if (auto* craft = near > 0 ? eye->Object().GetInParents<Flight::ShipFlightController>() : nullptr)
+        craft->AddShake(strength * (1.1f * near * near + 0.3f));
 }
 
 bool Blast::ClearBlastLine(Vec3 from, Vec3 to, const SceneObject* source, const SceneObject* target)

@@ -40,6 +40,8 @@ inline Event<Vec3, float, Vec3> Heard;
 /// Throws every loose body in reach: `power` in metres a second at the middle.
 void Impulse(Vec3 point, float radius, float power);
 void Push(MovingBody& body, Vec3 point, float radius, float power);
+/// Shakes the craft one looks from, the harder the nearer it is.
+void Shake(Vec3 point, float reach, float strength);
 /// Whether the blast of something that stands at one end reaches the other: neither counts as an obstacle.
 bool ClearBlastLine(Vec3 from, Vec3 to, const SceneObject* source, const SceneObject* target);
 /// Harm to the pilot, if nothing solid but `source` lies between: all of it within `killRadius`, none at `damageRadius`.

@@ -27,6 +27,12 @@ bool AnyWithin(std::span<const Vec3> places, Vec3 p, float distance)
     return std::ranges::any_of(places, [&](Vec3 place) { return glm::distance(place, p) < distance; });
 }
 
+template <class Door> void AddPlaces(const SceneObject& root, std::vector<Vec3>& places)
+{
+    for (const auto* door : root.AllInChildren<Door>(true))
+        places.push_back(door->Pose().Position());
+}
+
 /// A doorway that would be worth a sliding door.
 struct Candidate {
     Vec3 place;
@@ -41,14 +47,13 @@ public:
     DoorPlacer(SceneObject& root, const FacilityLayout& layout, Sandbox::SectorManager& sectors, Voxels::VoxelWorld& shell)
         : root(root), layout(layout), sectors(sectors), shell(shell)
     {
-        for (const auto* door : root.AllInChildren<Gameplay::KeycardDoor>(true))
-            keycardDoors.push_back(door->Pose().Position());
+        AddPlaces<Gameplay::KeycardDoor>(root, keycardDoors);
     }
 
-    std::vector<MultiSlidingDoor*> doors;
-
-    void PlaceInFrames()
+    /// False where none was planned.
+    bool PlaceInFrames()
     {
+        bool any = false;
         for (const FacilityBox& box : layout.boxes) {
             const bool jammed = box.theme == FrameTheme::Jammed;
             if (box.kind != BoxKind::DoorFrame || box.style != 0 || !(jammed || box.theme == FrameTheme::Sliding) ||
@@ -56,7 +61,9 @@ public:
                 continue;
             const ClearSize clear(box);
             Add(box.Center(), box.axis, clear.width, clear.height, RoomBehind(box), "Sector Hall", jammed);
+            any = true;
         }
+        return any;
     }
 
     void PlaceAtDenseRooms(size_t minProps)
@@ -83,8 +90,8 @@ private:
     void Add(Vec3 place, int axis, float width, float height, const Room* room, const char* otherwise, bool jammed)
     {
         auto* sector = room ? room->sector : nullptr;
-        doors.push_back(&MultiSlidingDoor::Create(root, place, axis, width, height, &sectors, sector,
-                                                  sector ? sector->name : otherwise, &shell, jammed));
+        MultiSlidingDoor::Create(root, place, axis, width, height, &sectors, sector, sector ? sector->name : otherwise, &shell,
+                                 jammed);
     }
 
     const Room* RoomBehind(const FacilityBox& frame) const
@@ -94,10 +101,8 @@ private:
         float best = INFINITY;
         for (size_t i = 1; i < layout.rooms.size(); ++i) {
             const FacilityBox& box = layout.rooms[i].box;
-            const bool adjoins = glm::all(glm::lessThanEqual(box.min - Adjoining, frame.max)) &&
-                                 glm::all(glm::greaterThanEqual(box.max + Adjoining, frame.min));
             const Vec3 way = box.Center() - frame.Center();
-            const float far = glm::dot(way, way) * (adjoins ? 0.1f : 1);
+            const float far = glm::dot(way, way) * (box.Volume().Grown(Adjoining).Touches(frame.Volume()) ? 0.1f : 1);
             if (far < best)
                 best = far, nearest = &layout.rooms[i];
         }
@@ -118,16 +123,14 @@ private:
 
     void Consider(const Room& room, int priority)
     {
+        constexpr float Gap = 0.6f;
+        const Bounds around = room.box.Volume().Grown(Gap);
         for (const FacilityBox& corridor : layout.corridors)
-            if (const Candidate c = At(room, corridor, priority); Touch(room.box, corridor) && Level(corridor) && IsFree(c.place))
+            if (const Candidate c = At(room, corridor, priority);
+                around.Touches(corridor.Volume()) && Level(corridor) && IsFree(c.place))
                 return candidates.push_back(c);
     }
 
-    static bool Touch(const FacilityBox& a, const FacilityBox& b)
-    {
-        constexpr float Gap = 0.6f;
-        return glm::all(glm::lessThanEqual(a.min, b.max + Gap)) && glm::all(glm::greaterThanEqual(a.max, b.min - Gap));
-    }
     static bool Level(const FacilityBox& corridor)
     {
         const Vec3 size = corridor.Size();
@@ -149,8 +152,7 @@ private:
         return glm::length(Vec2{place.x, place.z}) >= FromStart && !AnyWithin(keycardDoors, place, FromOthers) &&
                std::ranges::none_of(candidates, [&](const Candidate& c) { return glm::distance(c.place, place) < FromOthers; }) &&
                !AnyWithin(layout.drones, place, FromDrones) && std::ranges::none_of(layout.boxes, [&](const FacilityBox& box) {
-                   return (box.kind == BoxKind::Bulkhead || box.kind == BoxKind::Grate || box.kind == BoxKind::Shortcut) &&
-                          glm::distance(box.Center(), place) < FromSlabs;
+                   return box.IsBarrier() && glm::distance(box.Center(), place) < FromSlabs;
                });
     }
 
@@ -214,29 +216,23 @@ void StampCampaignCorridorDoors(FacilityLayout& layout, std::span<const KeyDoor>
     }
 }
 
-std::vector<MultiSlidingDoor*> PlaceForDenseRooms(SceneObject& root, const FacilityLayout& layout,
-                                                  Sandbox::SectorManager& sectors, int minProps, Voxels::VoxelWorld& shell)
+void PlaceForDenseRooms(SceneObject& root, const FacilityLayout& layout, Sandbox::SectorManager& sectors, int minProps,
+                        Voxels::VoxelWorld& shell)
 {
     DoorPlacer placer(root, layout, sectors, shell);
-    placer.PlaceInFrames();
-    if (placer.doors.empty())
+    if (!placer.PlaceInFrames())
         placer.PlaceAtDenseRooms(static_cast<size_t>(minProps));
-    return placer.doors;
 }
 
 void PlaceShellDoorLights(SceneObject& root, Voxels::VoxelWorld& shell, const FacilityLayout& layout)
 {
     constexpr float Apart = 4;
     std::vector<Vec3> taken;
-    for (const auto* door : root.AllInChildren<Gameplay::KeycardDoor>(true))
-        taken.push_back(door->Pose().Position());
-    for (const auto* door : root.AllInChildren<MultiSlidingDoor>(true))
-        taken.push_back(door->Pose().Position());
+    AddPlaces<Gameplay::KeycardDoor>(root, taken);
+    AddPlaces<MultiSlidingDoor>(root, taken);
     SceneObject& lights = SceneObject::Create("Door Frame Lights", root);
     for (const FacilityBox& box : layout.boxes) {
-        const bool doorway = box.kind == BoxKind::Bulkhead || box.kind == BoxKind::Grate || box.kind == BoxKind::Shortcut ||
-                             box.kind == BoxKind::DoorFrame;
-        if (!doorway || AnyWithin(taken, box.Center(), Apart))
+        if (!(box.IsBarrier() || box.kind == BoxKind::DoorFrame) || AnyWithin(taken, box.Center(), Apart))
             continue;
         taken.push_back(box.Center());
         SciFiDoorMesh::AddHeaderWashLight(lights, &shell, box.Center(), box.Size().y, box.axis, box.theme == FrameTheme::Jammed);

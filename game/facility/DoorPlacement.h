@@ -11,8 +11,6 @@ class VoxelWorld;
 
 namespace Korvane::Facility {
 
-class MultiSlidingDoor;
-
 /// A door that wants a keycard, still to be built.
 struct KeyDoor {
     Vec3 center;
@@ -27,8 +25,8 @@ FacilityBox MakeFrameBox(Vec3 center, int axis, float clearWidth, float clearHei
 /// Frames and bulkheads for the corridors of a hand-made facility.
 void StampCampaignCorridorDoors(FacilityBuilder::FacilityLayout& layout, std::span<const KeyDoor> keyDoors, uint32_t seed);
 /// Sliding doors where their frames were planned, else at the rooms worth waiting for. Build keycard doors and enemies first.
-std::vector<MultiSlidingDoor*> PlaceForDenseRooms(SceneObject& root, const FacilityBuilder::FacilityLayout& layout,
-                                                  Sandbox::SectorManager& sectors, int minProps, Voxels::VoxelWorld& shell);
+void PlaceForDenseRooms(SceneObject& root, const FacilityBuilder::FacilityLayout& layout, Sandbox::SectorManager& sectors,
+                        int minProps, Voxels::VoxelWorld& shell);
 /// A light under the lintel of every doorway without a door. Build all doors first.
 void PlaceShellDoorLights(SceneObject& root, Voxels::VoxelWorld& shell, const FacilityBuilder::FacilityLayout& layout);
 

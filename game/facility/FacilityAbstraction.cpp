@@ -25,18 +25,11 @@ constexpr Style SlitOfPlanet[] = {Slit(VoxelType::SlitWhite), Slit(VoxelType::Mi
 
 bool HasRoomForMonoliths(const Room& room)
 {
-    switch (room.box.shape) {
-    case BoxShape::Dome:
-    case BoxShape::Diamond:
-    case BoxShape::DonutRing:
-    case BoxShape::DoubleDonut:
-    case BoxShape::Trapezoid:
-    case BoxShape::RingGallery: return false;
-    default: break;
-    }
+    using enum BoxShape;
     const Vec3 size = room.box.Size();
-    return room.type != RoomType::Entrance && room.box.Style() != BoxStyle::Cathedral && size.x >= 14 && size.z >= 14 &&
-           size.y >= 12;
+    return room.type != RoomType::Entrance && room.box.Style() != BoxStyle::Cathedral &&
+           !room.box.IsShapedAs({Dome, Diamond, DonutRing, DoubleDonut, Trapezoid, RingGallery}) && size.x >= 14 &&
+           size.z >= 14 && size.y >= 12;
 }
 
 /// The way that leads through a door runs on across the whole room.

@@ -49,7 +49,11 @@ struct FacilityBox {
 
     Vec3 Size() const { return max - min; }
     Vec3 Center() const { return (min + max) / 2.0f; }
+    Bounds Volume() const { return {min, max}; }
+    bool IsShapedAs(std::initializer_list<BoxShape> shapes) const { return std::ranges::find(shapes, shape) != shapes.end(); }
     BoxStyle Style() const { return static_cast<BoxStyle>(style); }
+    /// What must be opened or shot to get through.
+    bool IsBarrier() const { return kind == BoxKind::Bulkhead || kind == BoxKind::Grate || kind == BoxKind::Shortcut; }
     bool IsSpace() const
     {
         return kind == BoxKind::Room || kind == BoxKind::Corridor || kind == BoxKind::Duct || kind == BoxKind::Pit ||

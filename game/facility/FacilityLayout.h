@@ -10,6 +10,7 @@
 namespace Korvane::Facility::FacilityBuilder {
 
 inline constexpr float VoxelSize = 0.25f;
+inline float ToLattice(float x) { return std::nearbyint(x / VoxelSize) * VoxelSize; }
 
 enum class RoomType : int {
     Entrance,

@@ -57,23 +57,11 @@ VoxelWorld& OverheadSpan(SceneObject& parent, Vec3 start, Vec3 dir, float length
 
 bool HasDucts(const Room& room)
 {
-    switch (room.type) {
-    case RoomType::Entrance:
-    case RoomType::Reactor:
-    case RoomType::GiantHall: return false;
-    default: break;
-    }
-    switch (room.box.shape) {
-    case BoxShape::Dome:
-    case BoxShape::DonutRing:
-    case BoxShape::DoubleDonut:
-    case BoxShape::Cylinder:
-    case BoxShape::Trapezoid:
-    case BoxShape::RingGallery: return false;
-    default: break;
-    }
+    using enum BoxShape;
     const Vec3 size = room.box.Size();
-    return std::min(size.x, size.z) >= 14 && size.y >= 8;
+    return room.type != RoomType::Entrance && room.type != RoomType::Reactor && room.type != RoomType::GiantHall &&
+           !room.box.IsShapedAs({Dome, DonutRing, DoubleDonut, Cylinder, Trapezoid, RingGallery}) &&
+           std::min(size.x, size.z) >= 14 && size.y >= 8;
 }
 
 void BuildRoomDuctsAndConduits(SceneObject& parent, const FacilityLayout& layout, std::vector<Bounds>& placed)
@@ -204,17 +192,16 @@ bool FacilityStructures::AddWallDoorPocket(FacilityLayout& layout, const Facilit
     if (std::abs(wall.normal[axis]) < LeastFacing)
         return false;
     const auto sign = static_cast<float>(SideSign(side));
-    const auto toQuarter = [](float x) { return std::nearbyint(4 * x) / 4; };
-    const float face = toQuarter(wall.coordinate);
+    const float face = ToLattice(wall.coordinate);
     /// From and to count outward from the wall.
     const auto box = [&](BoxKind kind, float from, float to, float aside, float below, float above) {
         FacilityBox made{.kind = kind, .axis = kind == BoxKind::Clear ? 0 : axis};
         made.min[axis] = std::min(face + sign * from, face + sign * to);
         made.max[axis] = std::max(face + sign * from, face + sign * to);
-        made.min[LateralAxis(side)] = toQuarter(latCenter - width / 2) - aside;
-        made.max[LateralAxis(side)] = toQuarter(latCenter + width / 2) + aside;
-        made.min.y = toQuarter(sillY) - below;
-        made.max.y = toQuarter(sillY + height) + above;
+        made.min[LateralAxis(side)] = ToLattice(latCenter - width / 2) - aside;
+        made.max[LateralAxis(side)] = ToLattice(latCenter + width / 2) + aside;
+        made.min.y = ToLattice(sillY) - below;
+        made.max.y = ToLattice(sillY + height) + above;
         return made;
     };
     const FacilityBox pocket = box(BoxKind::Duct, -IntoRoom, depth, 0, 0, 0);

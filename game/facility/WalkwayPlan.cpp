@@ -11,8 +11,7 @@ namespace {
 constexpr float DeckWidth = 3, FromWall = 1.65f; ///< of galleries; their middle's distance from the wall
 constexpr int Buried = 2;                        ///< cells by which a deck runs on into what holds it
 
-float ToQuarter(float x) { return std::nearbyint(4 * x) / 4; }
-float DownToQuarter(float x) { return std::floor(4 * x) / 4; }
+float DownToLattice(float x) { return std::floor(x / VoxelSize) * VoxelSize; }
 Vec3 Inward(int side) { return -Outward(side); }
 float Middle(const Door& door) { return (door.latMin + door.latMax) / 2; }
 
@@ -49,7 +48,7 @@ std::vector<float> GalleryHeightsFor(const Room& room)
     for (const Door& door : room.doors)
         if (door.yMin <= floor + AboveFloor)
             lintel = std::max(lintel, door.yMax);
-    return {std::max(std::min(ceiling - 5.5f, ToQuarter(lintel + 1.5f)), floor + 10.5f)};
+    return {std::max(std::min(ceiling - 5.5f, ToLattice(lintel + 1.5f)), floor + 10.5f)};
 }
 
 void PlanPerimeterGallery(FacilityLayout& layout, const Room& room, float deck)
@@ -78,7 +77,7 @@ void PlanOctagonPerimeterGallery(FacilityLayout& layout, const Room& room, float
         if (length >= Shortest)
             layout.plannedCatwalks.push_back({.start = {centre.x + from.x, deck, centre.z + from.y},
                                               .dir = Vec3{way.x, 0, way.y} / length,
-                                              .length = std::max(ToQuarter(length), Shortest),
+                                              .length = std::max(ToLattice(length), Shortest),
                                               .width = Width,
                                               .buriedStart = Buried,
                                               .buriedEnd = Buried,
@@ -116,7 +115,7 @@ private:
 
     float Wall(int side, float lateral, float y) const
     {
-        return ToQuarter(FacilityStructures::FindInnerWallCoord(room.box, side, lateral, y + 1).coordinate);
+        return ToLattice(FacilityStructures::FindInnerWallCoord(room.box, side, lateral, y + 1).coordinate);
     }
 
     void Add(Vec3 start, Vec3 dir, float length, float width, int buriedEnd)
@@ -136,12 +135,12 @@ private:
         const float start = Wall(b.side, lateral, y), length = Wall(a.side, lateral, y) - start;
         if (length < Shortest)
             return;
-        Add(At(a.side, start, ToQuarter(lateral), y), Outward(a.side), length, BridgeWidth, Buried);
+        Add(At(a.side, start, ToLattice(lateral), y), Outward(a.side), length, BridgeWidth, Buried);
         heights.push_back(y);
         bool branched[4] = {};
         for (const Door& door : room.doors)
             if (SideAxis(door.side) != SideAxis(a.side) && !branched[door.side])
-                branched[door.side] = TryBranch(door, ToQuarter(lateral), y);
+                branched[door.side] = TryBranch(door, ToLattice(lateral), y);
     }
 
     /// From a door in a side wall to the bridge.
@@ -150,9 +149,9 @@ private:
         constexpr float Shortest = 1;
         if (std::abs(door.yMin - y) > SameLevel)
             return false;
-        const float lateral = ToQuarter(Middle(door)), wall = Wall(door.side, lateral, y),
+        const float lateral = ToLattice(Middle(door)), wall = Wall(door.side, lateral, y),
                     edge = bridge + static_cast<float>(SideSign(door.side)) * BridgeWidth / 2,
-                    length = DownToQuarter(std::abs(wall - edge));
+                    length = DownToLattice(std::abs(wall - edge));
         if (length < Shortest)
             return false;
         Add(At(door.side, wall, lateral, y), Inward(door.side), length, BranchWidth, 0);
@@ -165,11 +164,11 @@ private:
         const float y = a.yMin;
         if (SideAxis(a.side) == SideAxis(b.side) || std::abs(b.yMin - y) > SameLevel || !Usable(y))
             return;
-        const float atA = ToQuarter(Middle(a)), atB = ToQuarter(Middle(b)), wallA = Wall(a.side, atA, y),
+        const float atA = ToLattice(Middle(a)), atB = ToLattice(Middle(b)), wallA = Wall(a.side, atA, y),
                     wallB = Wall(b.side, atB, y), inA = -static_cast<float>(SideSign(a.side)),
                     inB = -static_cast<float>(SideSign(b.side));
-        const float first = ToQuarter(std::abs(atB + Half * inA - wallA)),
-                    second = DownToQuarter(std::abs(atA - Half * inB - wallB));
+        const float first = ToLattice(std::abs(atB + Half * inA - wallA)),
+                    second = DownToLattice(std::abs(atA - Half * inB - wallB));
         if (first < Shortest || second < Shortest)
             return;
         Add(At(a.side, wallA, atA, y), Inward(a.side), first, BridgeWidth, 0);
@@ -181,7 +180,7 @@ private:
     {
         constexpr float Shortest = 12, LeastDepth = 10;
         const int lateral = LateralAxis(door.side);
-        const float length = ToQuarter(room.box.Size()[lateral]);
+        const float length = ToLattice(room.box.Size()[lateral]);
         if (!Usable(door.yMin) || length < Shortest || room.box.Size()[SideAxis(door.side)] < LeastDepth)
             return;
         Vec3 along{0};
@@ -204,16 +203,8 @@ private:
 /// Shapes without upright walls, and rooms that are dressed by others.
 bool HasNoWalkways(const Room& room)
 {
-    switch (room.box.shape) {
-    case BoxShape::Dome:
-    case BoxShape::Diamond:
-    case BoxShape::DonutRing:
-    case BoxShape::DoubleDonut:
-    case BoxShape::Cylinder:
-    case BoxShape::Trapezoid:
-    case BoxShape::RingGallery: return true;
-    default: return room.machineHall;
-    }
+    using enum BoxShape;
+    return room.machineHall || room.box.IsShapedAs({Dome, Diamond, DonutRing, DoubleDonut, Cylinder, Trapezoid, RingGallery});
 }
 
 void PlanRoom(FacilityLayout& layout, const Room& room)
@@ -268,11 +259,11 @@ std::vector<PlannedCatwalk> FacilityStructures::GalleryRing(const FacilityBox& r
         PlannedCatwalk& walk = ring.emplace_back(deck);
         walk.start = centre - axes.along * axes.half + axes.across * (side * (axes.lat - FromWall));
         walk.dir = axes.along;
-        walk.length = ToQuarter(2 * axes.half);
+        walk.length = ToLattice(2 * axes.half);
         walk.openWallSide = axes.across * side;
         walk.cornerGapStart = walk.cornerGapEnd = CornerGap;
     }
-    const float between = ToQuarter(2 * (axes.lat - Inner));
+    const float between = ToLattice(2 * (axes.lat - Inner));
     for (const float side : {-1.0f, 1.0f}) {
         if (between < Shortest)
             break;

@@ -70,7 +70,7 @@ void GiantHallBuilder::Seal(VoxelWorld& shell, const FacilityBox& hall, const st
     constexpr float Beyond = 3, MouthReach = 3.75f, AroundDrum = 2.5f, BeforeWall = 0.75f;
     const HallMeasures measures(hall);
     const float inner = hall.Style() == BoxStyle::HallDrum ? measures.drum + AroundDrum : 0;
-    shell.AddSolidZone(Bounds{hall.min, hall.max}.Grown(Beyond), mouths, mouthHalfWidth + MouthReach, hall.Center(), inner,
+    shell.AddSolidZone(hall.Volume().Grown(Beyond), mouths, mouthHalfWidth + MouthReach, hall.Center(), inner,
                        measures.radius - BeforeWall, hall.min.y, hall.max.y);
 }
 

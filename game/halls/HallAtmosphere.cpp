@@ -10,7 +10,7 @@ HallAtmosphere& HallAtmosphere::Create(SceneObject& root, const FacilityBox& hal
 {
     constexpr Color Garden{0.03f, 0.055f, 0.045f, 1}, Furnace{0.07f, 0.04f, 0.018f, 1};
     auto& air = root.Add<HallAtmosphere>();
-    air.box = Bounds{hall.min, hall.max}.Grown(1);
+    air.box = hall.Volume().Grown(1);
     air.color = hall.Style() == BoxStyle::HallBrain ? Garden : Furnace;
     air.Apply();
     return air;

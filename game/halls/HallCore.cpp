@@ -1,12 +1,10 @@
 #include "game/halls/HallCore.h"
 
 #include "engine/core/SceneObject.h"
-#include "engine/render/Camera.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
 #include "game/enemies/BlastHarm.h"
 #include "game/facility/SpaceShape.h"
-#include "game/flight/ShipFlightController.h"
 #include "game/fx/FxSystem.h"
 #include "game/hazards/ElectricalArcHazard.h"
 #include "game/power/PowerShock.h"
@@ -17,20 +15,6 @@ namespace Korvane::Facility {
 
 using Voxels::VoxelWorld;
 namespace Blast = Weapons::Blast;
-
-namespace {
-
-void ShakePilot(Vec3 from)
-{
-    constexpr float Felt = 80;
-    const Camera* eye = Camera::Main();
-    const float near = eye ? 1 - std::min(1.0f, glm::distance(eye->Pose().Position(), from) / Felt) : 0;
-    auto* ship = near > 0 ? eye->Object().GetInParents<Flight::ShipFlightController>() : nullptr;
-    if (ship)
-        ship->AddShake((1.1f * near * near + 0.3f) * 2.6f);
-}
-
-} // namespace
 
 HallCore& HallCore::Create(SceneObject& root, VoxelWorld& shell, const FacilityBox& hall)
 {
@@ -84,11 +68,12 @@ void HallCore::Blow(Vec3 at)
     const Vec3 second = !isDrum ? heart : first + Up * (first.y + Apart > top - 2 ? -Apart : Apart);
 
     shell->FreeSolidAxis();
-    Routine blast = Explode(first, second);
     if (!Gameplay::LevelScars::IsReplaying())
-        return Run(std::move(blast));
-    while (!blast.IsDone()) // an old wound has no next frame
-        blast.Resume();
+        return Run(Explode(first, second));
+    const Voxels::CarveScope restored; // an old wound: nobody sees, hears or feels it again
+    VoxelWorld::ColdCarve = true;
+    for (const Vec3 crater : {first, second})
+        shell->CarveSphere(crater, Blast::CanisterRadius);
 }
 
 /// Two craters of 6 m and all that they throw about are too much for one frame; a step in each looks like one blast.
@@ -97,7 +82,7 @@ Routine HallCore::Explode(Vec3 first, Vec3 second)
     Burst(first);
     Blast::Glare(first);
     KorvaneAudio::PlayAt(SoundId::CanisterBlast, first);
-    ShakePilot(first);
+    Blast::Shake(first, 80, 2.6f);
     co_await NextFrame();
     Strike(first);
     Gameplay::ElectricalArcHazard::FromWreck(first, Down, 10, 24);

@@ -2,7 +2,6 @@
 
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Queries.h"
-#include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
@@ -10,7 +9,6 @@
 #include "game/common/KorvaneLayers.h"
 #include "game/common/Notices.h"
 #include "game/enemies/BlastHarm.h"
-#include "game/flight/ShipFlightController.h"
 #include "game/fx/FxSystem.h"
 #include "game/hazards/ElectricalArcHazard.h"
 #include "game/power/PowerShock.h"
@@ -90,15 +88,6 @@ void KnockDownNearbyStructures(Vec3 centre, float radius)
             world->CarveSphere(world->WorldBounds().Nearest(centre), Bite);
 }
 
-void ShakeEye(Vec3 core, bool hard)
-{
-    const Camera* eye = Camera::Main();
-    const float near = eye ? 1 - glm::distance(eye->Pose().Position(), core) / (hard ? 60.0f : 38.0f) : 0;
-    auto* craft = near > 0 ? eye->Object().GetInParents<Flight::ShipFlightController>() : nullptr;
-    if (craft)
-        craft->AddShake((hard ? 1.8f : 1) * (1.1f * near * near + 0.3f));
-}
-
 } // namespace
 
 void VolatileProp::Explode(Vec3 core)
@@ -136,7 +125,7 @@ void VolatileProp::Explode(Vec3 core)
                                              ArcReach);
     PowerShock(core, PowerShake);
     KorvaneAudio::PlayAt(charge->sound, core);
-    ShakeEye(core, IsCanister());
+    Blast::Shake(core, IsCanister() ? 60 : 38, IsCanister() ? 1.8f : 1);
 }
 
 void VolatileProp::Show(Vec3 core) const
