@@ -1,5 +1,7 @@
 #include "engine/render/AirMap.h"
 
+#include "engine/core/Bits.h"
+
 #include <bit>
 #include <utility>
 
@@ -8,19 +10,6 @@ namespace {
 
 constexpr int Rows = 256;
 constexpr uint16_t NearEnd = 1, FarEnd = 1 << 15;
-
-/// All cells of a row that air joins to the given ones.
-uint16_t Spread(uint32_t from, uint32_t air)
-{
-    uint32_t up = from, down = from, upAir = air, downAir = air;
-    for (int step = 1; step < 16; step *= 2) {
-        up |= upAir & up << step;
-        down |= downAir & down >> step;
-        upAir &= upAir << step;
-        downAir &= downAir >> step;
-    }
-    return static_cast<uint16_t>(up | down);
-}
 
 /// Which columns and rows of a block's faces hold air.
 struct Outline {

@@ -123,6 +123,7 @@ void CellScene::FollowWalls()
 /// The directions whose faces are turned to the eye, which is told in cells, and may be seen from there.
 uint8_t CellScene::Facing(const Sight& sight, const CellRenderer::Reaches& reaches, const Mat4& toWorld, Vec3 eye)
 {
+    const Mat3 turn(toWorld);
     uint8_t faces = 0;
     for (int face = 0; face < 6; ++face) {
         const CellRenderer::Reach& reach = reaches[face];
@@ -131,12 +132,12 @@ uint8_t CellScene::Facing(const Sight& sight, const CellRenderer::Reaches& reach
             continue;
         const Vec3 middle = Vec3(toWorld * Vec4((Vec3(reach.min) + Vec3(reach.max)) * 0.5f, 1)),
                    half = Vec3(reach.max - reach.min) * 0.5f;
-        const Mat3 turn(toWorld);
         const Vec3 spread =
             glm::max(glm::abs(turn[0]) * half.x + glm::abs(turn[1]) * half.y + glm::abs(turn[2]) * half.z - Inside, Vec3{0});
-        const float cell = glm::length(turn[axis]), at = glm::dot(middle, turn[axis]) / cell * (face & 1 ? -1.0f : 1.0f);
+        const float cell = glm::length(turn[axis]);
         const Vec3 normal = turn[axis] * ((face & 1 ? -1 : 1) / cell);
-        if (sight.Sees(Bounds::Around(middle, spread), normal, at - half[axis] * cell, at + half[axis] * cell))
+        const float at = glm::dot(middle, normal), deep = half[axis] * cell;
+        if (sight.Sees(Bounds::Around(middle, spread), normal, at - deep, at + deep))
             faces |= 1 << face;
     }
     return faces;

@@ -73,28 +73,13 @@ void Sight::Sweep(const ViewDescription& view, Int3 start, Int3 way)
                 for (int axis = 0; axis < 3; ++axis) {
                     if (from[axis] + 1 == end[axis])
                         continue;
-                    const int face = ahead[axis];
-                    Int3 next = place;
-                    next[axis] += way[axis];
-                    const int number = air->Number(next);
-                    for (size_t pocket = 0; pocket < pockets.size(); ++pocket) {
-                        const AirBlock::Opening& opening = pockets[pocket].openings[face];
-                        Window window = gaze.windows[pocket];
-                        if (!(entered >> pocket & 1) || opening.IsShut() || !Narrow(view, place, face, opening, window))
-                            continue;
-                        Mark(number, Surface);
-                        const std::span<const AirBlock::Pocket> behind = (*air)[number].Pockets();
-                        for (size_t other = 0; other < behind.size(); ++other) {
-                            const AirBlock::Opening shared = opening.Shared(behind[other].openings[face ^ 1]);
-                            Window through = window;
-                            if (shared.IsShut() || (shared != opening && !Narrow(view, place, face, shared, through)))
-                                continue;
-                            Mark(number, Air);
-                            (axis == 2 ? layers[1] : layer)
-                                .At(x + (axis == 0), y + (axis == 1), end.x)
-                                .Enter(static_cast<int>(other), through);
-                        }
-                    }
+                    const auto enter = [&](int pocket, const Window& window) {
+                        (axis == 2 ? layers[1] : layer).At(x + (axis == 0), y + (axis == 1), end.x).Enter(pocket, window);
+                    };
+                    for (size_t pocket = 0; pocket < pockets.size(); ++pocket)
+                        if (entered >> pocket & 1)
+                            LookThrough(view, place, ahead[axis], pockets[pocket].openings[ahead[axis]], gaze.windows[pocket],
+                                        enter);
                 }
             }
             row = {};
@@ -103,6 +88,29 @@ void Sight::Sweep(const ViewDescription& view, Int3 start, Int3 way)
     }
     for (Layer& layer : layers)
         layer.isEmpty = true;
+}
+
+/// Looks from a block through an opening in one of its faces. `enter` gets each pocket behind it that the gaze reaches, and
+/// the part of the screen that is left there.
+template <class Enter>
+void Sight::LookThrough(const ViewDescription& view, Int3 place, int face, const AirBlock::Opening& opening, Window window,
+                        Enter&& enter)
+{
+    if (opening.IsShut() || !Narrow(view, place, face, opening, window))
+        return;
+    Int3 next = place;
+    next[face / 2] += face & 1 ? -1 : 1;
+    const int number = air->Number(next);
+    Mark(number, Surface);
+    const std::span<const AirBlock::Pocket> behind = (*air)[number].Pockets();
+    for (size_t pocket = 0; pocket < behind.size(); ++pocket) {
+        const AirBlock::Opening shared = opening.Shared(behind[pocket].openings[face ^ 1]);
+        Window through = window;
+        if (shared.IsShut() || (shared != opening && !Narrow(view, place, face, shared, through)))
+            continue;
+        Mark(number, Air);
+        enter(static_cast<int>(pocket), through);
+    }
 }
 
 bool Sight::Narrow(const ViewDescription& view, Int3 place, int face, const AirBlock::Opening& opening, Window& window) const

@@ -49,6 +49,9 @@ private:
     };
 
     void Sweep(const ViewDescription& view, Int3 start, Int3 way);
+    template <class Enter>
+    void LookThrough(const ViewDescription& view, Int3 place, int face, const AirBlock::Opening& opening, Window window,
+                     Enter&& enter);
     enum Seen : uint8_t { Nothing, Surface, Air };
     void Mark(int number, Seen as)
     {

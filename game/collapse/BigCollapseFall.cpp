@@ -75,7 +75,7 @@ void BigCollapse::CrushAndDetonate(const Bounds& box) const
     const std::vector<Ref<VoxelDroneAI>> drones = VoxelDroneAI::Active; // each death may end others
     for (size_t i = drones.size(); i-- > 0;) {
         const VoxelDroneAI* drone = drones[i].Get();
-        if (!drone || !drone->IsActive() || drone->Current() == VoxelDroneAI::State::Dead || !box.Contains(drone->Center()))
+        if (!drone || !drone->IsActive() || drone->IsDead() || !box.Contains(drone->Center()))
             continue;
         const CarveScope scope;
         VoxelWorld::HardnessCap = 2;

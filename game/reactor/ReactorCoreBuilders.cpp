@@ -1,7 +1,6 @@
 #include "engine/core/SceneObject.h"
 #include "engine/render/Light.h"
-#include "engine/render/MeshRenderer.h"
-#include "game/fx/KorvaneMaterials.h"
+#include "game/fx/GlowPart.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/voxels/ChunkCells.h"
@@ -176,13 +175,9 @@ ReactorCore& ReactorCore::AttachFusionCore(VoxelWorld& spire, Vec3 coreWorld)
     const auto glowing = FX::KorvaneMaterials::Glow(UlmecPurple, 1.15f);
     for (int i = 0; i < 4; ++i) {
         constexpr float Around = 5.6f;
-        SceneObject& pip = SceneObject::Create(fmt::format("ULMEC Target Pip {}", i), *core.pips);
-        pip.Pose().SetLocalPosition(AngleAxis(-90.0f * i, Up) * Right * Around);
-        pip.Pose().SetLocalScale(0.65f);
-        auto& cube = pip.Add<MeshRenderer>();
-        cube.mesh = FX::KorvaneMaterials::UnitCube();
-        cube.material = glowing;
-        cube.castsShadows = false;
+        FX::GlowPart{
+            .name = fmt::format("ULMEC Target Pip {}", i), .size = Vec3{0.65f}, .at = AngleAxis(-90.0f * i, Up) * Right * Around}
+            .AddTo(*core.pips, glowing);
     }
     core.Mark();
     return core;

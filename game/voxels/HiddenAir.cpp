@@ -1,24 +1,10 @@
 #include "game/voxels/HiddenAir.h"
 
+#include "engine/core/Bits.h"
+
 #include <utility>
 
 namespace Korvane::Voxels {
-namespace {
-
-/// What `from` reaches along the row through `air`, both ways.
-uint64_t Spread(uint64_t from, uint64_t air)
-{
-    uint64_t up = from & air, down = up, upAir = air, downAir = air;
-    for (int step = 1; step < 64; step *= 2) {
-        up |= upAir & up << step;
-        upAir &= upAir << step;
-        down |= downAir & down >> step;
-        downAir &= downAir >> step;
-    }
-    return up | down;
-}
-
-} // namespace
 
 HiddenAir::HiddenAir(const VoxelStore::Reader& cells) : dims(cells.Dims()), rows(static_cast<size_t>(dims.y) * dims.z)
 {
@@ -29,7 +15,7 @@ HiddenAir::HiddenAir(const VoxelStore::Reader& cells) : dims(cells.Dims()), rows
             for (int x = 0; x < dims.x; ++x)
                 air |= static_cast<uint64_t>(cells(x, y, z) == 0) << x;
             const bool atRim = y == 0 || z == 0 || y == dims.y - 1 || z == dims.z - 1;
-            reached[&air - rows.data()] = Spread(atRim ? air : 1 | 1ull << (dims.x - 1), air);
+            reached[&air - rows.data()] = Spread(atRim ? air : 1 | uint64_t{1} << (dims.x - 1), air);
         }
 
     const auto visit = [&](int y, int z) {

@@ -145,8 +145,7 @@ vec3 Molten(Cell s, vec3 light)
     float heat = min(light.r * 0.3, 1.0);
     float plate = Dice(Hash(ivec3(floor((vec3(s.place) + s.within) * 3.0)))).x;
     float open = smoothstep(plate - 0.45, plate + 0.25, heat * 1.3);
-    vec3 fromMiddle = abs(s.within * 2.0 - 1.0);
-    float edge = max(fromMiddle.x, max(fromMiddle.y, fromMiddle.z)); // cools first
+    float edge = AtEdge(s); // cools first
     edge *= edge;
     vec3 hue = vec3(1.0, 0.6 + 1.5 * heat * heat, 0.6 + 2.0 * heat * heat);
     return light * hue * ((0.12 + 0.7 * open) * (0.5 + 0.5 * plate) * (1.0 - 0.9 * edge * edge));

@@ -1,0 +1,20 @@
+#pragma once
+#include <concepts>
+#include <limits>
+
+namespace Engine {
+
+/// In a row of cells, a bit each: what `from` reaches through `open`, to both sides.
+template <std::unsigned_integral Row> constexpr Row Spread(Row from, Row open)
+{
+    Row up = from & open, down = up, upOpen = open, downOpen = open;
+    for (int step = 1; step < std::numeric_limits<Row>::digits; step *= 2) {
+        up |= upOpen & up << step;
+        down |= downOpen & down >> step;
+        upOpen &= upOpen << step;
+        downOpen &= downOpen >> step;
+    }
+    return up | down;
+}
+
+} // namespace Engine
