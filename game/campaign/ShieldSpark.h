@@ -15,7 +15,7 @@ public:
     static ShieldSpark& Spawn(Vec3 position);
     static ShieldSpark& Drop(Vec3 position); ///< an active run remembers it
     static ShieldSpark& Restore(SceneObject& parent, const std::shared_ptr<SparkRecord>& record);
-    static ShieldSpark& SpawnCache(SceneObject* parent, Vec3 position, float shield);
+    static ShieldSpark& SpawnCache(SceneObject* parent, Vec3 position, float shield = 45);
     /// Unseen until it is that old; it can be taken all the same.
     void HideFor(float seconds);
 

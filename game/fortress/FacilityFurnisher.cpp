@@ -3,6 +3,7 @@
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/KeycardDoor.h"
 #include "game/campaign/LootSpot.h"
+#include "game/fortress/GeneratedLayout.h"
 #include "game/hazards/CrusherPiston.h"
 #include "game/hazards/SweepingHazardBeam.h"
 #include "game/pilot/ScanTarget.h"
@@ -152,7 +153,7 @@ void FacilityFurnisher::FurnishKeyRoom(const RoomSite& site, const GenRoom& room
 void FacilityFurnisher::FurnishPath(const RoomSite& site, const GenRoom& room, Stage stage)
 {
     const bool first = stage.IsFirst();
-    const int quota = !first && (IsWide(room) || IsTall(room)) ? 3 : 2;
+    const int quota = !first && GeneratedLayout::IsBig(room) ? 3 : 2;
     bool cabled = false;
     for (int placed = FurnishSpots(site, room, stage, quota, cabled); placed < quota; ++placed) {
         Vec3 at = site.OpenPoint(2 * placed + 1, 1.5f * static_cast<float>(placed) + 4);

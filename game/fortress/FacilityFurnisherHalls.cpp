@@ -1,5 +1,4 @@
 #include "game/enemies/UlmecEnemyFactory.h"
-#include "game/enemies/UlmecSpawnerBeacon.h"
 #include "game/facility/FacilityStructures.h"
 #include "game/facility/SpaceShape.h"
 #include "game/fortress/FacilityFurnisher.h"
@@ -84,9 +83,7 @@ void FacilityFurnisher::GuardCpu()
     const RoomSite site = Site(plan.cpu);
     const FacilityBox& chamber = site.Box();
     const Vec3 corner{chamber.Center().x, chamber.min.y, chamber.min.z}; // the middle of its near edge
-    for (const float side : {-1.0f, 1.0f})
-        UlmecSpawnerBeacon::Create(site.Content(), corner + Vec3{20.6f * side, 10, 22}, AngleAxis(-90 * side, Up), &level.lamps,
-                                   {Stalker, Sentinel});
+    level.AddCpuSpawners();
     struct Guard {
         Tier tier;
         Vec3 post;

@@ -8,6 +8,7 @@
 #include "game/campaign/PedestalContainmentLock.h"
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/WeaponPickup.h"
+#include "game/enemies/UlmecSpawnerBeacon.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/facility/DoorPlacement.h"
 #include "game/facility/FacilityAbstraction.h"
@@ -102,6 +103,15 @@ SceneObject& FacilitySite::MarkTargets(const WeakWalls& weakWalls)
     return markers;
 }
 
+void FacilitySite::AddCpuSpawners()
+{
+    using enum UlmecTier;
+    const FacilityBox& box = layout.rooms[chamber.room].box;
+    for (const float side : {-1.0f, 1.0f})
+        UlmecSpawnerBeacon::Create(Content(chamber.room), {box.Center().x + 20.6f * side, box.min.y + 10, box.min.z + 22},
+                                   AngleAxis(-90 * side, Up), &lamps, {Stalker, Sentinel});
+}
+
 void FacilitySite::Wake()
 {
     const Camera* eye = Camera::Main();
@@ -115,8 +125,9 @@ void FacilitySite::HangDoors()
     PlaceShellDoorLights(root, shell, layout);
 }
 
-void FacilitySite::AddGates(Vec3 back, Vec3 toGauntlet)
+void FacilitySite::AddGates(const FacilityBox& exit)
 {
+    const float middle = exit.Center().x;
     CampaignSpawnPoint::Create(root, "from_hub", CampaignFacilityBuilder::SpawnPosition, NoTurn);
     SectorGate::Create(
         root, {0, 3.5f, -8.6f}, Forward, "CampaignHub", "SURFACE DROP-SHIP HUB", 0, "from_facility", true,
@@ -128,9 +139,10 @@ void FacilitySite::AddGates(Vec3 back, Vec3 toGauntlet)
         "SEALED DURING EARLY COMBAT")
         .radius = 2.4f;
 
-    CampaignSpawnPoint::Create(root, "from_gauntlet_return", back, AngleAxis(180, Up));
+    CampaignSpawnPoint::Create(root, "from_gauntlet_return", {middle, exit.min.y + 4, exit.min.z + 4.5f}, AngleAxis(180, Up));
     SectorGate::Create(
-        root, toGauntlet, Forward, "CampaignGauntlet", "BREACH GAUNTLET · ANCIENT FUSION CORE", 0, "from_facility_cpu", false,
+        root, {middle, exit.min.y + 4.5f, exit.max.z - 2.5f}, Forward, "CampaignGauntlet",
+        "BREACH GAUNTLET · ANCIENT FUSION CORE", 0, "from_facility_cpu", false,
         [reactor = Ref<ReactorCore>(core)] { return !reactor || reactor->IsDestroyed || IsCpuDefeated(); },
         fmt::format("DESTROY {} TO UNLOCK", CoreLabel()))
         .noReturn = true;

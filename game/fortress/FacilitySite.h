@@ -33,10 +33,11 @@ public:
     /// What stands in the rooms is built when somebody comes near. Comes after the locks, which need some of their space.
     void FurnishLater();
     SceneObject& MarkTargets(const WeakWalls& weakWalls);
-    void Wake();      ///< the sectors around the pilot
-    void HangDoors(); ///< after all enemies
-    /// The gate home, and the one to the gauntlet, from which a pilot may come back to `back`.
-    void AddGates(Vec3 back, Vec3 toGauntlet);
+    void AddCpuSpawners(); ///< on the side walls of the objective's room
+    void Wake();           ///< the sectors around the pilot
+    void HangDoors();      ///< after all enemies
+    /// The gate home, and in the last room the one to the gauntlet, from which a pilot may come back.
+    void AddGates(const FacilityBox& exit);
     void BeginMission(const std::string& name);
 
     SceneObject& Content(int room) const { return *layout.rooms[room].sector->contentRoot; }

@@ -77,19 +77,11 @@ void GauntletSite::AddProtector(Tier tier, Vec3 guarded, Vec3 at, Quat turn)
     layout.drones.push_back(at);
 }
 
-void GauntletSite::AddCache(Vec3 at)
-{
-    constexpr float Shield = 45;
-    ShieldSpark::SpawnCache(&root, at, Shield);
-}
+void GauntletSite::AddCache(Vec3 at) { ShieldSpark::SpawnCache(&root, at); }
 
 void GauntletSite::AddShard(Vec3 at) { CodeShard::Spawn(root, at); }
 
-void GauntletSite::AddTrailBeacon(Vec3 at)
-{
-    Sandbox::TrailBeacon::Create(root, at, beacons++, false);
-    layout.beacons = beacons;
-}
+void GauntletSite::AddTrailBeacon(Vec3 at) { Sandbox::TrailBeacon::Create(root, at, layout.beacons++, false); }
 
 void GauntletSite::AddWays(Vec3 gateOn, Vec3 back)
 {

@@ -34,7 +34,6 @@ private:
     Voxels::VoxelWorld& shell;
     AlarmLamps lamps;
     const float speed;
-    int beacons = 0;
 };
 
 } // namespace Korvane::Facility

@@ -46,9 +46,7 @@ public:
         site.Wake();
         layout.movedFromStart = HideFromStart(site.root, layout, CampaignFacilityBuilder::SpawnPosition);
         site.HangDoors();
-        const FacilityBox& exit = layout.rooms[plan.exit].box;
-        const float middle = exit.Center().x;
-        site.AddGates({middle, exit.min.y + 4, exit.min.z + 4.5f}, {middle, exit.min.y + 4.5f, exit.max.z - 2.5f});
+        site.AddGates(layout.rooms[plan.exit].box);
         site.BeginMission(planet <= 0 ? fmt::format("SECTOR {:02} UNCHARTED FACILITY", sector)
                                       : fmt::format("SECTOR {:02} FACILITY", 3 * planet + sector - 3));
         return std::move(layout);

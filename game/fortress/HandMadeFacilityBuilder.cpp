@@ -53,7 +53,7 @@ public:
         for (const HandMadeLayout::Secret& secret : plan.secrets)
             ScanTarget::Create(markers, secret.place, ScanKind::Vault, secret.label);
         site.Wake();
-        site.AddGates(plan.back, plan.gate);
+        site.AddGates(layout.rooms.back().box);
         site.BeginMission(fmt::format("SECTOR {:02} {}", tier, plan.name));
         return std::move(layout);
     }

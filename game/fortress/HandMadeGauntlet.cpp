@@ -1,7 +1,9 @@
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/facility/DoorPlacement.h"
+#include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fortress/CampaignGauntletBuilder.h"
 #include "game/fortress/GauntletSite.h"
+#include "game/fortress/HandMadeLayout.h"
 #include "game/pilot/ScanTarget.h"
 
 namespace Korvane::Facility {
@@ -14,7 +16,9 @@ namespace {
 /// A straight way north. From the second sector of a planet on there is a shaft in it, in the third a ring room too.
 class HandMadeGauntlet {
 public:
-    HandMadeGauntlet(int seed, int tier) : tier(tier), hasShaft((tier - 1) % 3 >= 1), hasRing((tier - 1) % 3 == 2)
+    HandMadeGauntlet(int seed, int tier)
+        : tier(tier), hasShaft(CampaignFacilityBuilder::SectorOf(tier) >= 2),
+          hasRing(CampaignFacilityBuilder::SectorOf(tier) == 3)
     {
         layout.seed = seed;
     }
@@ -82,24 +86,17 @@ private:
 
     // ---- Pipes, and hidden ways around what is dangerous ------------------------------------------------------------
 
-    void AddPipe(Vec3 start, Vec3 end, float radius, int banding)
-    {
-        layout.boxes.push_back(
-            {.min = start, .max = end, .kind = BoxKind::Pipe, .axis = banding, .style = std::max(Round(4 * radius), 1)});
-    }
-    void AddDuct(Vec3 min, Vec3 max, int axis)
-    {
-        layout.boxes.push_back({.min = min, .max = max, .kind = BoxKind::Duct, .axis = axis});
-    }
+    void AddPipe(Vec3 start, Vec3 end, float radius, int banding) { layout.boxes.push_back(Pipe(start, end, radius, banding)); }
+    void AddDuct(Vec3 min, Vec3 max, int axis) { layout.boxes.push_back(Duct(min, max, axis)); }
     void AddSeal(Vec3 min, Vec3 max)
     {
-        layout.boxes.push_back({.min = min, .max = max, .kind = BoxKind::Shortcut});
+        layout.boxes.push_back(Seal(min, max, 0));
         layout.shortcutSeals.push_back(layout.boxes.back().Center());
         layout.hasShortcut = true;
     }
     void AddGrate(Vec3 min, Vec3 max, int axis, const char* label)
     {
-        layout.boxes.push_back({.min = min, .max = max, .kind = BoxKind::Grate, .axis = axis});
+        layout.boxes.push_back(Grate(min, max, axis));
         layout.grateCenter = layout.boxes.back().Center();
         layout.hasGrate = true;
         weakWalls.Add(layout.grateCenter, 1, label);

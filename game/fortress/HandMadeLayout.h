@@ -59,7 +59,7 @@ struct HandMadeLayout {
     Seed furniture, doorways, balconies;
     float wakesLater = 0; ///< metres that the pilot must be nearer than elsewhere
 
-    std::vector<Room> rooms;
+    std::vector<Room> rooms; ///< the way on leads out of the last
     std::vector<Corridor> corridors;
     std::vector<Feature> features;
     std::array<Lock, 3> locks;
@@ -67,7 +67,6 @@ struct HandMadeLayout {
     float pathLength;
     std::vector<Vec3> trail; ///< its beacons
     std::vector<Secret> secrets;
-    Vec3 back, gate; ///< where one comes back from the gauntlet, and the way there
 
     void (*furnish)(const HandMadeSite& site); ///< enemies, loot and hazards
 };

@@ -142,15 +142,11 @@ void Furnish(const HandMadeSite& site)
     site.AddProtector(CommandVault, Sentinel, {-30, 31.5f, 2}, {-27, 33, 2});
     site.AddEnemy(CommandVault, Stalker, {-31, 34, 6});
 
-    if (FacilitySite::IsCpuDefeated())
-        return;
-    site.AddSpawner(Chamber, {-20.6f, 24, 68}, 90, {Stalker, Sentinel});
-    site.AddSpawner(Chamber, {20.6f, 24, 68}, -90, {Stalker, Sentinel});
-    site.AddEnemy(Chamber, Stalker, {-13, 30, 62});
-    site.AddEnemy(Chamber, Stalker, {13, 30, 74});
-    site.AddEnemy(Chamber, Sentinel, {-12, 21, 78});
-    site.AddEnemy(Chamber, Sentinel, {12, 21, 58});
-    site.AddEnemy(Chamber, Archon, {0, 31, 68});
+    site.GuardCpu(Chamber, {{Stalker, {-13, 30, 62}},
+                            {Stalker, {13, 30, 74}},
+                            {Sentinel, {-12, 21, 78}},
+                            {Sentinel, {12, 21, 58}},
+                            {Archon, {0, 31, 68}}});
 }
 
 } // namespace
@@ -299,8 +295,6 @@ const HandMadeLayout HandMadeLayout1 = {
         {"SECRET HEAVY ARMORY", {35, 19, 80}},
         {"SECRET COMMAND VAULT", {-30, 33, 2}},
     },
-    .back = {0, 18, 94.5f},
-    .gate = {0, 18.5f, 99.5f},
     .furnish = Furnish,
 };
 // clang-format on

@@ -86,15 +86,11 @@ void Furnish(const HandMadeSite& site)
     site.AddSpawner(UpperArmory, {-33, 20, 64.5f}, 180, {Stalker, Sentinel});
     site.AddProtector(UpperArmory, Sentinel, {-33, 18, 57}, {-31, 19, 54});
 
-    if (FacilitySite::IsCpuDefeated())
-        return;
-    site.AddSpawner(Chamber, {-20.6f, 24, 74}, 90, {Stalker, Sentinel});
-    site.AddSpawner(Chamber, {20.6f, 24, 74}, -90, {Stalker, Sentinel});
-    site.AddEnemy(Chamber, Stalker, {-14, 28, 64});
-    site.AddEnemy(Chamber, Stalker, {14, 28, 82});
-    site.AddEnemy(Chamber, Sentinel, {-14, 20, 84});
-    site.AddEnemy(Chamber, Sentinel, {14, 20, 64});
-    site.AddEnemy(Chamber, Archon, {0, 34, 74});
+    site.GuardCpu(Chamber, {{Stalker, {-14, 28, 64}},
+                            {Stalker, {14, 28, 82}},
+                            {Sentinel, {-14, 20, 84}},
+                            {Sentinel, {14, 20, 64}},
+                            {Archon, {0, 34, 74}}});
 }
 
 } // namespace
@@ -194,8 +190,6 @@ const HandMadeLayout HandMadeLayout2 = {
         {"SECRET SURGE ANNEX", {72, 5, 53}},
         {"SECRET UPPER ARMORY", {-33, 18, 57}},
     },
-    .back = {0, 18, 100.5f},
-    .gate = {0, 18.5f, 105.5f},
     .furnish = Furnish,
 };
 // clang-format on

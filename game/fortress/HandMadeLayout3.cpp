@@ -74,13 +74,7 @@ void Furnish(const HandMadeSite& site)
     site.AddCache(OverwatchVault, {-38, 22, 56});
     site.AddProtector(OverwatchVault, Archon, {-35, 22, 52}, {-31, 24, 49});
 
-    if (FacilitySite::IsCpuDefeated())
-        return;
-    site.AddSpawner(Chamber, {-20.6f, 24, 72}, 90, {Stalker, Sentinel});
-    site.AddSpawner(Chamber, {20.6f, 24, 72}, -90, {Stalker, Sentinel});
-    site.AddEnemy(Chamber, Sentinel, {-13, 29, 62});
-    site.AddEnemy(Chamber, Sentinel, {13, 29, 82});
-    site.AddEnemy(Chamber, Archon, {0, 34, 72});
+    site.GuardCpu(Chamber, {{Sentinel, {-13, 29, 62}}, {Sentinel, {13, 29, 82}}, {Archon, {0, 34, 72}}});
 }
 
 } // namespace
@@ -171,8 +165,6 @@ const HandMadeLayout HandMadeLayout3 = {
         {"SECRET FOUNDRY VAULT", {38, 5, 84}},
         {"SECRET OVERWATCH VAULT", {-35, 22, 52}},
     },
-    .back = {0, 18, 98.5f},
-    .gate = {0, 18.5f, 103.5f},
     .furnish = Furnish,
 };
 // clang-format on

@@ -32,6 +32,15 @@ void HandMadeSite::AddProtector(int room, Tier kind, Vec3 guarded, Vec3 at) cons
     site.layout.drones.push_back(at);
 }
 
+void HandMadeSite::GuardCpu(int room, std::initializer_list<std::pair<Tier, Vec3>> guards) const
+{
+    if (FacilitySite::IsCpuDefeated())
+        return;
+    site.AddCpuSpawners();
+    for (const auto& [kind, at] : guards)
+        AddEnemy(room, kind, at);
+}
+
 void HandMadeSite::AddSpawner(int room, Vec3 at, float degrees, std::vector<Tier> kinds) const
 {
     UlmecSpawnerBeacon::Create(Content(room), at, AngleAxis(degrees, Up), &site.lamps, std::move(kinds));
@@ -58,11 +67,7 @@ void HandMadeSite::AddConduit(int room, Vec3 start, Vec3 end) const
     ElectricalArcHazard::CreateConduitCable(Content(room), start, end);
 }
 
-void HandMadeSite::AddCache(int room, Vec3 at) const
-{
-    constexpr float Shield = 45;
-    ShieldSpark::SpawnCache(&Content(room), at, Shield);
-}
+void HandMadeSite::AddCache(int room, Vec3 at) const { ShieldSpark::SpawnCache(&Content(room), at); }
 
 void HandMadeSite::AddArmory(int room, Vec3 at, const char* key, Weapons::UpgradeId preferred) const
 {

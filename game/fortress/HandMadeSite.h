@@ -18,6 +18,8 @@ public:
 
     void AddEnemy(int room, Tier kind, Vec3 at) const;
     void AddProtector(int room, Tier kind, Vec3 guarded, Vec3 at) const;
+    /// The garrison of the objective's room, as long as the objective stands.
+    void GuardCpu(int room, std::initializer_list<std::pair<Tier, Vec3>> guards) const;
     void AddSpawner(int room, Vec3 at, float degrees, std::vector<Tier> kinds) const;
     void AddJumpScare(int room, Vec3 at) const;
     void AddBeam(int room, Vec3 at, Vec3 axis, float degrees, float speed, float phase) const; ///< downward

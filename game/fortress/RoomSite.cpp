@@ -106,11 +106,7 @@ void RoomSite::AddSpawner(std::vector<Tier> tiers) const
     }
 }
 
-void RoomSite::AddCache(Vec3 at) const
-{
-    constexpr float Shield = 45;
-    ShieldSpark::SpawnCache(&Content(), at, Shield);
-}
+void RoomSite::AddCache(Vec3 at) const { ShieldSpark::SpawnCache(&Content(), at); }
 
 void RoomSite::AddConduit(Vec3 below) const
 {

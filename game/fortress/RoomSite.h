@@ -16,7 +16,6 @@ public:
     {
     }
 
-    const FacilityBuilder::Room& Room() const { return room; }
     const FacilityBox& Box() const { return room.box; }
     SceneObject& Content() const { return *room.sector->contentRoot; }
     Vec3 Floor(float height = 0) const; ///< in its middle, that high above it

@@ -28,11 +28,10 @@ namespace {
 
 void RegisterSectors(SectorManager& sectors, FacilityLayout& layout)
 {
-    constexpr const char* Names[] = {"Entrance", "FuelStorage", "ContainmentLab", "HvacShaft", "EngineRoom"};
     for (size_t i = 0; i < layout.rooms.size(); ++i) {
         Room& room = layout.rooms[i];
         const bool core = room.type == RoomType::Reactor;
-        const std::string name = core ? "Server Core Cathedral" : fmt::format("{} {}", Names[static_cast<int>(room.type)], i);
+        const std::string name = core ? "Server Core Cathedral" : fmt::format("{} {}", NameOf(room.type), i);
         room.sector = &sectors.Register(name, Bounds{room.box.min, room.box.max}, core ? 40 : 30);
     }
 }
