@@ -188,7 +188,6 @@ TEST(CellPicture, ACopyIsRecolouredAlone)
     original.Object().Pose().SetPosition({-1.5f, -0.5f, 3});
     auto& copy = SceneObject::Create("Copy").Add<CellRenderer>();
     copy.CopyFrom(*original.Picture());
-    copy.material = original.Picture()->material;
     copy.Pose().SetPosition({0.5f, -0.5f, 3});
     EXPECT_EQ(copy.Chunk({0, 0, 0}), original.Picture()->Chunk({0, 0, 0}));
     copy.Recolour([](uint32_t color) { return color & 0xFF0000FF; });

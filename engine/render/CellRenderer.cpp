@@ -28,6 +28,7 @@ void CellRenderer::CopyFrom(const CellRenderer& other)
     Resize(other.cells, other.cellSize, other.chunkSize);
     faces = other.faces;
     reaches = other.reaches;
+    material = other.material;
 }
 
 void CellRenderer::Recolour(const std::function<uint32_t(uint32_t)>& change)

@@ -17,7 +17,7 @@ public:
     /// that is far off: several on one object take turns.
     float seenFrom = 0, seenTo = INFINITY;
 
-    /// Takes size and chunks of another, which may go afterwards.
+    /// Takes size, chunks and material of another, which may go afterwards.
     void CopyFrom(const CellRenderer& other);
     /// New colours (r, g, b, smoothness as in `CellPalette`), in chunks of this renderer's own.
     void Recolour(const std::function<uint32_t(uint32_t)>& change);

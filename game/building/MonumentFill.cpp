@@ -10,8 +10,6 @@ namespace {
 using Entry = MonumentKit::Entry;
 using Voxels::VoxelType;
 
-float Frac(float x) { return x - std::floor(x); }
-
 float BoxSdf(Vec3 p, Vec3 half)
 {
     const Vec3 q = glm::abs(p) - half;
@@ -26,7 +24,7 @@ float BoxSdf(Vec2 p, Vec2 half)
 /// By how much a taper is wider or narrower there than at its foot.
 float TaperWidth(const Entry& m, float y)
 {
-    const float t = m.a.y > 0 ? std::clamp(y / m.a.y, 0.0f, 1.0f) : 1;
+    const float t = m.a.y > 0 ? Clamp01(y / m.a.y) : 1;
     return 1 + (m.a.w - 1) * t;
 }
 
@@ -151,7 +149,7 @@ private:
     /// Sunk fields with a lit floor.
     VoxelType Lattice(float period) const
     {
-        const float bar = std::max(cell / period, 0.16f), u = Frac(face.uv.x / period), v = Frac(face.uv.y / period);
+        const float bar = std::max(cell / period, 0.16f), u = glm::fract(face.uv.x / period), v = glm::fract(face.uv.y / period);
         if (face.axis == Faces::Y || u <= bar || u >= 1 - bar || v <= bar || v >= 1 - bar || face.second <= period / 2)
             return Edges();
         const float sunk = std::max(voxel, 0.22f * period);
@@ -164,7 +162,7 @@ private:
             if (p.z / m.a.x > 0.9f)
                 return s.seam;
             const float aside = std::abs(p.x) / std::max(m.a.x, 0.001f);
-            if (aside > 0.62f && aside < 0.9f && Frac(p.y / period) < 0.6f)
+            if (aside > 0.62f && aside < 0.9f && glm::fract(p.y / period) < 0.6f)
                 return s.accent;
         }
         return Skin();
@@ -174,7 +172,7 @@ private:
     {
         if (depth < cell && !face.inner && face.second < cell)
             return s.seam;
-        if (depth < cell && face.inner && face.axis == Faces::X && Frac(face.uv.x / period) < 0.2f)
+        if (depth < cell && face.inner && face.axis == Faces::X && glm::fract(face.uv.x / period) < 0.2f)
             return s.accent;
         return Skin();
     }
@@ -182,7 +180,7 @@ private:
     VoxelType GroundGrid(float period) const
     {
         const float line = std::max(cell, 0.5f) / period;
-        const bool onLine = Frac(p.x / period) < line || Frac(p.z / period) < line;
+        const bool onLine = glm::fract(p.x / period) < line || glm::fract(p.z / period) < line;
         return depth < cell && face.axis == Faces::Y && onLine ? s.accent : Skin();
     }
 
@@ -205,12 +203,12 @@ private:
             }
         }
         if (s.pattern == MonumentPattern::Slits && OnSide() && face.second > 4 * voxel &&
-            Frac(p.y / length) < std::max(cell, 0.2f) / length) {
+            glm::fract(p.y / length) < std::max(cell, 0.2f) / length) {
             if (depth < 2.01f * voxel)
                 return VoxelType::Air;
             const float row = std::floor(p.y / length);
             if (depth < 3.51f * voxel)
-                return Frac((face.uv.x + 13.7f * row) / (3.3f * length)) < 0.18f ? s.accent : s.seam;
+                return glm::fract((face.uv.x + 13.7f * row) / (3.3f * length)) < 0.18f ? s.accent : s.seam;
         }
         return Skin();
     }
@@ -220,7 +218,7 @@ private:
         if (depth >= 2 * cell)
             return s.core;
         const float y = p.y + 0.35f * period * std::sin(0.031f * p.x + 0.017f * p.z) + 0.08f * period * std::sin(0.11f * p.z);
-        return Frac(y / period) < 0.42f ? s.accent : s.material;
+        return glm::fract(y / period) < 0.42f ? s.accent : s.material;
     }
 
     const MonumentKit::Style& s;

@@ -97,7 +97,6 @@ SceneObject* MonumentKit::BakeStatic(SceneObject& parent, Vec3 position, Quat ro
         object = &SceneObject::Create(name, parent);
         object->Pose().SetPose(model->Pose().Position(), model->Pose().Rotation());
         auto& picture = object->Add<CellRenderer>();
-        picture.material = model->Picture()->material;
         picture.CopyFrom(*model->Picture());
         picture.castsShadows = picture.receivesShadows = false;
     }

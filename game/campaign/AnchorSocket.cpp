@@ -135,7 +135,7 @@ void AnchorSocket::WaitForKey()
 Routine AnchorSocket::AttachWithRobotArm(int keyIndex)
 {
     constexpr float ReachSeconds = 0.32f, HoldSeconds = 0.12f, SeatSeconds = 0.48f, RetractSeconds = 0.3f, Reach = 3.53f;
-    const auto share = [](float began, float seconds) { return Smooth(std::clamp((Time::Now() - began) / seconds, 0.0f, 1.0f)); };
+    const auto share = [](float began, float seconds) { return Smooth(Clamp01((Time::Now() - began) / seconds)); };
     attaching = true;
 
     Vec3 from = arm.Target();

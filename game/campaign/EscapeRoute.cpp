@@ -9,7 +9,7 @@ Vec3 EscapeRoute::Target(Vec3 from) const
     float least = INFINITY;
     for (size_t i = 0; i + 1 < points.size(); ++i) {
         const Vec3 way = points[i + 1] - points[i];
-        const float along = std::clamp(glm::dot(from - points[i], way) / std::max(glm::dot(way, way), 1e-4f), 0.0f, 1.0f);
+        const float along = Clamp01(glm::dot(from - points[i], way) / std::max(glm::dot(way, way), 1e-4f));
         const Vec3 candidate = points[i] + way * along, apart = from - candidate;
         if (const float distance = glm::dot(apart, apart); distance < least) {
             least = distance;

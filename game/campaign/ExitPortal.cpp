@@ -3,8 +3,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
-#include "engine/render/MeshRenderer.h"
-#include "game/fx/KorvaneMaterials.h"
+#include "game/fx/GlowPart.h"
 #include "game/pilot/ScanTarget.h"
 
 namespace Korvane::Gameplay {
@@ -27,14 +26,11 @@ ExitPortal& ExitPortal::Create(SceneObject& parent, Vec3 position, Vec3 facing, 
     const float size = radius / 1.5f;
     for (int i = 0; i < SegmentCount; ++i) {
         const float angle = 360.0f * i / SegmentCount, radians = glm::radians(angle);
-        SceneObject& segment = SceneObject::Create("Segment", ring);
-        segment.Pose().SetLocalPose({std::cos(radians) * radius, std::sin(radians) * radius, 0}, AngleAxis(angle, Forward));
-        segment.Pose().SetLocalScale(size * Vec3{i % 3 == 0 ? 0.28f : 0.20f, 0.14f, i % 2 == 0 ? 0.14f : 0.10f});
-        auto& renderer = segment.Add<MeshRenderer>();
-        renderer.mesh = FX::KorvaneMaterials::UnitCube();
-        renderer.material = material;
-        renderer.castsShadows = false;
-        portal.segments.push_back(renderer);
+        portal.segments.push_back(FX::GlowPart{.name = "Segment",
+                                               .size = size * Vec3{i % 3 == 0 ? 0.28f : 0.20f, 0.14f, i % 2 == 0 ? 0.14f : 0.10f},
+                                               .at = {std::cos(radians) * radius, std::sin(radians) * radius, 0},
+                                               .turn = AngleAxis(angle, Forward)}
+                                      .AddTo(ring, material));
     }
     auto& light = object.Add<PointLight>();
     light.color = Green;

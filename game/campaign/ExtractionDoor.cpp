@@ -65,7 +65,7 @@ Light& ExtractionDoor::NewLight(Vec3 at, float range)
 
 void ExtractionDoor::Show(float open)
 {
-    const float share = std::clamp(open, 0.0f, 1.0f);
+    const float share = Clamp01(open);
     ringGlow->intensity = RingFull * (dim + (1 - dim) * share);
     bayLight->intensity = BayFull * (1 - dim) * share;
     for (const auto& segment : segments)
@@ -111,7 +111,7 @@ void ExtractionDoor::LookForPilot()
 
 void ExtractionDoor::Slide()
 {
-    const float done = std::clamp((Time::Now() - openedAt) / OpenSeconds, 0.0f, 1.0f), share = Smooth(done);
+    const float done = Clamp01((Time::Now() - openedAt) / OpenSeconds), share = Smooth(done);
     if (left)
         left->Pose().SetPosition(leftFrom - side * (share * Travel));
     if (right)

@@ -60,7 +60,7 @@ void RobotArm::Light(Color color, float intensity)
 
 void RobotArm::Ease(Vec3 worldTarget, float clawOpen, float rate)
 {
-    const float share = std::clamp(rate * Time::Delta(), 0.0f, 1.0f);
+    const float share = Clamp01(rate * Time::Delta());
     SetPose(glm::mix(target, worldTarget, share), glm::mix(claw, clawOpen, share));
 }
 

@@ -182,9 +182,7 @@ void SectorGate::Traverse()
         run->pendingSpawnId = targetSpawnId;
     }
     Net::NetGame::NotifySectorWarp(sceneName, targetSector, targetSpawnId, gateId, oneWay);
-    KorvaneAudio::StopAll();
-    CampaignRunState::LeavingLevel();
-    Scenes::Load(sceneName);
+    CampaignRunState::EnterLevel(sceneName);
 }
 
 } // namespace Korvane::Gameplay

@@ -141,7 +141,7 @@ void WeaponPickup::Update()
     const float distance = PilotDistance();
     Look(distance);
     if (Float({.reach = AttractRange, .contact = CollectRange, .fastest = 20, .slowest = 5, .bobHeight = 0.22f, .bobSpeed = 1.4f},
-              inSight && distance < AttractRange))
+              inSight))
         Collect();
 }
 

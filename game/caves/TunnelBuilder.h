@@ -1,4 +1,5 @@
 #pragma once
+#include "game/building/BuildingKit.h"
 #include "game/caves/CaveRandom.h"
 #include "game/voxels/VoxelWorld.h"
 
@@ -27,7 +28,7 @@ struct TunnelCapsule {
 /// rock is furnished (TunnelFurnishing.cpp).
 namespace TunnelBuilder {
 
-inline constexpr float VoxelSize = 0.25f;
+using Building::VoxelSize;
 inline constexpr Vec3 SpawnPosition{0, 0, -1.5f}, PortalPosition{0, 0, -3.2f};
 
 enum class Section { Cavern, Squeeze };
@@ -37,6 +38,8 @@ struct Node {
     float r, ys;
     Section kind;
     int section; ///< 0..10
+
+    Vec3 Side() const { return Normalised({dir.z, 0, -dir.x}); }
 };
 
 /// The plan of a cave, and what was built of it.

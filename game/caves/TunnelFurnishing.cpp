@@ -1,4 +1,3 @@
-#include "engine/core/Log.h"
 #include "engine/core/SceneObject.h"
 #include "engine/render/Light.h"
 #include "game/building/BuildingKit.h"
@@ -26,8 +25,6 @@ using Voxels::VoxelType, Voxels::VoxelWorld;
 CaveLayout Last;
 
 namespace {
-
-Vec3 SideOf(const Node& node) { return Normalised({node.dir.z, 0, -node.dir.x}); }
 
 ReactorCore& PlaceReactor(SceneObject& root, const VoxelWorld& rock, CaveLayout& L)
 {
@@ -78,7 +75,7 @@ void PlaceDrones(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, CaveR
     }
 
     const Node& vault = L.Middle(last);
-    for (const Vec3 side : {SideOf(vault), -SideOf(vault)})
+    for (const Vec3 side : {vault.Side(), -vault.Side()})
         for (int attempt = 0; attempt < 10; ++attempt) {
             const float aside = rng.Range(0.35f, 0.6f), up = rng.Range(0.5f, 2.5f), back = rng.Range(0.0f, 0.4f * vault.r);
             if (TrySpawnDrone(root, rock, L, vault.pos + side * (vault.r * aside) + Up * up - vault.dir * back, vault.dir,
@@ -276,11 +273,6 @@ CaveLayout BuildAll(SceneObject& root, int seed)
     L.portal = PortalPosition;
     const float escapeTime = std::max(75.0f, L.pathLength * 0.25f + 30);
     root.Add<MissionController>().Init(&core, &portal, lamps, static_cast<int>(L.drones.size()), escapeTime, "CAVE");
-    const auto yes = [](bool on) { return on ? "True" : "False"; };
-    Log::Info("Cave seed {}: {}x{}x{} voxels, path {:.0f} m, {} drones ({} reactor guards), {} formations, {} beacons, "
-              "vault={}, shortcut={}, reactor={}",
-              seed, L.dims.x, L.dims.y, L.dims.z, L.pathLength, L.drones.size(), L.guards, L.formations, L.beacons,
-              yes(L.hasVault), yes(L.hasShortcut), yes(L.hasReactor));
     return Last = L;
 }
 

@@ -104,7 +104,7 @@ void AddVault(CaveLayout& L)
     std::stable_sort(candidates.begin(), candidates.end(), [&](int a, int b) { return L.nodes[a].r > L.nodes[b].r; });
     for (const int candidate : candidates) {
         const Node& at = L.nodes[candidate];
-        const Vec3 right = Normalised({at.dir.z, 0, -at.dir.x});
+        const Vec3 right = at.Side();
         for (const Vec3 side : {right, -right}) {
             const Vec3 vault = at.pos + side * (at.r + VaultWall + VaultRadius);
             const bool free = std::all_of(L.nodes.begin(), L.nodes.end(), [&](const Node& node) {

@@ -22,6 +22,13 @@ float CapsuleDistance(Vec3 p, const TunnelCapsule& c, float& radius)
     return DistanceToSegment(at, a, b) - radius;
 }
 
+Bounds Around(const TunnelCapsule& c, float margin)
+{
+    const float radius = std::max(c.ra, c.rb);
+    const Vec3 reach = Vec3{radius, radius * std::max(c.ys, 1.0f), radius} + margin;
+    return {glm::min(c.a, c.b) - reach, glm::max(c.a, c.b) + reach};
+}
+
 bool InsideCylinder(Vec3 p, const TunnelCapsule& c)
 {
     const float length = std::max(glm::length(c.b - c.a), 1e-4f);
@@ -84,10 +91,7 @@ void TunnelFillJob::Execute(Voxels::ChunkCells& chunk) const
 
     Near near;
     for (int i = 0; i < static_cast<int>(capsules.size()) && near.count < Near::Most; ++i) {
-        const TunnelCapsule& c = capsules[i];
-        const float radius = std::max(c.ra, c.rb);
-        const Vec3 pad = Vec3{radius, radius * std::max(c.ys, 1.0f), radius} + NoiseMargin;
-        if (place.Touches({glm::min(c.a, c.b) - pad, glm::max(c.a, c.b) + pad}))
+        if (place.Touches(Around(capsules[i], NoiseMargin)))
             near.capsules[near.count++] = i;
     }
 
@@ -120,11 +124,8 @@ void LeaveEmbers(Voxels::VoxelWorld& rock, const CaveLayout& L)
 Voxels::VoxelWorld& BuildRock(SceneObject& root, CaveLayout& L)
 {
     Bounds all;
-    for (const TunnelCapsule& c : L.capsules) {
-        const float radius = std::max(c.ra, c.rb);
-        const Vec3 margin = Vec3{radius, radius * std::max(c.ys, 1.0f), radius} + 3.0f;
-        all.Add({glm::min(c.a, c.b) - margin, glm::max(c.a, c.b) + margin});
-    }
+    for (const TunnelCapsule& capsule : L.capsules)
+        all.Add(Around(capsule, 3));
     const Vec3 origin = glm::floor(all.min / VoxelSize) * VoxelSize;
     L.dims = Int3(glm::ceil((all.max - origin) / VoxelSize));
 

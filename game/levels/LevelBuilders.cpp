@@ -30,7 +30,14 @@ void Vault(SceneObject& root, int seed, const char* name, bool campaign)
 
 void Build::BlastRange(SceneObject& root, int) { Sandbox::SandboxBuilder::BuildAll(root); }
 
-void Build::Cave(SceneObject& root, int seed) { Sandbox::TunnelBuilder::BuildAll(root, seed); }
+void Build::Cave(SceneObject& root, int seed)
+{
+    const auto built = Sandbox::TunnelBuilder::BuildAll(root, seed);
+    Log::Info("Cave seed {}: {}x{}x{} voxels, path {:.0f} m, {} drones ({} reactor guards), {} formations, {} beacons, "
+              "vault={}, shortcut={}, reactor={}",
+              seed, built.dims.x, built.dims.y, built.dims.z, built.pathLength, built.drones.size(), built.guards,
+              built.formations, built.beacons, YesNo(built.hasVault), YesNo(built.hasShortcut), YesNo(built.hasReactor));
+}
 
 void Build::SandboxFacility(SceneObject& root, int seed)
 {

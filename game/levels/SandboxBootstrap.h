@@ -65,7 +65,6 @@ private:
     void WarpToHub();
     void Act(const Keys& keys, bool overlay, bool lost);
     void Restart(int newSeed, bool isMission);
-    static void Leave(const std::string& scene);
 
     Ref<SceneObject> root, player;
     Vec3 spawnPos{0}, entrance{0};

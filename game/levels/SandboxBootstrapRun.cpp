@@ -108,7 +108,7 @@ void SandboxBootstrap::Act(const Keys& keys, bool overlay, bool lost)
     if (lost && (keys.r || keys.confirm)) {
         if (run && run->OutOfDrones()) {
             CampaignRunState::ResetCampaign();
-            Leave("CampaignHub");
+            CampaignRunState::EnterHub();
         } else if (run) {
             run->RespawnAtCheckpoint();
         }
@@ -172,13 +172,6 @@ void SandboxBootstrap::ResetPlayerSystems()
 
 // ---- Warps ----------------------------------------------------------------------------------------------------------
 
-void SandboxBootstrap::Leave(const std::string& scene)
-{
-    EnemyBolt::ClearAll();
-    KorvaneAudio::StopAll();
-    Scenes::Load(scene);
-}
-
 bool SandboxBootstrap::TestKeys()
 {
     const bool f6 = Input::Pressed(Key::F6);
@@ -218,7 +211,7 @@ void SandboxBootstrap::WarpToFusionCore()
     run.pendingSpawnId = "from_gauntlet_top";
     run.Notify(fmt::format("TEST WARP · PLANET {:02} SECTOR {:02} FUSION CORE", run.currentPlanet, run.activeSector),
                ExitPortal::Green);
-    Leave("CampaignFusionCore");
+    CampaignRunState::EnterLevel("CampaignFusionCore");
 }
 
 /// From the hub itself, to that of the next planet.
@@ -240,7 +233,7 @@ void SandboxBootstrap::WarpToHub()
         run.pendingSpawnId = "from_victory";
         run.Notify(fmt::format("TEST PREVIEW · PLANET {:02} SURFACE HUB", run.currentPlanet), ExitPortal::Green);
     }
-    Leave("CampaignHub");
+    CampaignRunState::EnterHub();
 }
 
 void SandboxBootstrap::WarpToCpuRoom()
@@ -263,7 +256,7 @@ void SandboxBootstrap::WarpToCpuRoom()
     run.pendingSpawnId.clear();
     cpuRoomWanted = true;
     banner();
-    Leave("CampaignFacility");
+    CampaignRunState::EnterLevel("CampaignFacility");
 }
 
 bool SandboxBootstrap::GoToCpuRoom()

@@ -1,6 +1,7 @@
 #include "game/monuments/BlockyCrater.h"
 
 #include "engine/core/Noise.h"
+#include "game/monuments/HubBunkers.h"
 
 namespace Korvane::Monuments {
 
@@ -23,8 +24,8 @@ BlockyCrater::Column BlockyCrater::At(float x, float z) const
     const bool marked = (r < 29 && std::min(std::abs(x), std::abs(z)) < 1) || (r >= 27.5f && r <= 29);
     column.floor = marked ? Slate : Charcoal;
     for (int bunker = 0; bunker < 3; ++bunker) {
-        const float angle = glm::radians(120.0f * bunker), s = std::sin(angle), c = std::cos(angle);
-        const float out = x * s + z * c, aside = std::abs(x * c - z * s);
+        const Vec3 way = HubBunkers::Direction(bunker);
+        const float out = x * way.x + z * way.z, aside = std::abs(x * way.z - z * way.x);
         column.trench |= out >= 44 && out < 71 && aside <= 7.2f;
         column.bay |= out >= 71 && out <= 96 && aside <= 5.2f;
     }

@@ -80,9 +80,8 @@ void BuildCrater(SceneObject& root, int seed, int style)
     ground.ShaderJitter = 1;
     ground.Weathering = 0.35f;
     const BlockyCrater crater(seed, style);
-    ground.Fill([&](Voxels::ChunkCells& chunk) { crater.Fill(chunk); });
+    ground.Fill([&](Voxels::ChunkCells& chunk) { crater.Fill(chunk); }, false);
     ground.SetInteriorBedrock(BreakableDepth);
-    ground.MarkAllDirty();
     ground.RebuildDirtyNow();
 }
 

@@ -147,11 +147,11 @@ void CampaignRunState::CompleteCurrentSectorAndReturnToHub(SceneObject* player)
     EnterHub();
 }
 
-void CampaignRunState::EnterHub()
+void CampaignRunState::EnterLevel(const std::string& scene)
 {
     KorvaneAudio::StopAll();
     LeavingLevel();
-    Scenes::Load("CampaignHub");
+    Scenes::Load(scene);
 }
 
 void CampaignRunState::AdvanceToNextPlanet()

@@ -44,7 +44,8 @@ public:
     void AdvanceToNextPlanet();
     void FinishPlanet();
     void ChartNextPlanet();
-    static void EnterHub();
+    static void EnterLevel(const std::string& scene); ///< leaves the one that is played
+    static void EnterHub() { EnterLevel("CampaignHub"); }
     static void ResetCampaign();
     void ForgetLevelKeys();
     void ClearSceneCombatState(const std::string& sceneName); ///< its enemies live again

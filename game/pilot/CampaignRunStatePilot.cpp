@@ -2,7 +2,6 @@
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Scenes.h"
-#include "game/audio/KorvaneAudio.h"
 #include "game/common/Colors.h"
 #include "game/pilot/IArmament.h"
 #include "game/pilot/ShardCount.h"
@@ -78,9 +77,7 @@ void CampaignRunState::RespawnAtCheckpoint()
     missiles = FreshMissiles;
     pendingSpawnId = "__checkpoint__";
     Notify(fmt::format("FRESH DRONE DEPLOYED · {}/{} ON DROPSHIP", DronesRemaining(), TotalDropshipDrones), Colors::Safe);
-    KorvaneAudio::StopAll();
-    LeavingLevel();
-    Scenes::Load(checkpointScene.empty() ? Scenes::Active() : checkpointScene);
+    EnterLevel(checkpointScene.empty() ? Scenes::Active() : checkpointScene);
 }
 
 void CampaignRunState::LoseSignalAndReturnToHub(const std::string& scene, Vec3 door)

@@ -19,7 +19,7 @@ void HitMarks::Add(std::vector<HitMark>& marks, Vec3 dir, bool hull, float time)
 void HitMarks::Repair(std::vector<HitMark>& marks, float share)
 {
     const auto scars = std::ranges::count_if(marks, &HitMark::hull);
-    int mended = share < 0.999f ? Round(std::clamp(share, 0.0f, 1.0f) * static_cast<float>(scars)) : static_cast<int>(scars);
+    int mended = share < 0.999f ? Round(Clamp01(share) * static_cast<float>(scars)) : static_cast<int>(scars);
     std::erase_if(marks, [&](const HitMark& mark) { return mark.hull && mended-- > 0; });
 }
 

@@ -34,8 +34,8 @@ float ScanTarget::MarkerAlpha(float reveal) const
     const float shown = Time::Now() - RevealedAt;
     if (shown < 0 || shown > reveal)
         return 0;
-    const float out = std::clamp((reveal - shown) / FadeOut, 0.0f, 1.0f);
-    return RevealedAt == steadyAt ? out : out * std::clamp(shown / FadeIn + AtOnce, 0.0f, 1.0f);
+    const float out = Clamp01((reveal - shown) / FadeOut);
+    return RevealedAt == steadyAt ? out : out * Clamp01(shown / FadeIn + AtOnce);
 }
 
 void ScanTarget::Enabled() { All.push_back(this); }

@@ -22,7 +22,7 @@ void ScannerPing::Destroyed()
         pulse->Object().Destroy();
 }
 
-float ScannerPing::ReadyFraction() const { return std::clamp((Time::Now() - LastPingTime) / cooldown, 0.0f, 1.0f); }
+float ScannerPing::ReadyFraction() const { return Clamp01((Time::Now() - LastPingTime) / cooldown); }
 
 void ScannerPing::ResetState()
 {

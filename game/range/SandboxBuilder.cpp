@@ -15,8 +15,6 @@ namespace {
 using namespace Building;
 using namespace Voxels;
 
-float Fraction(float x) { return x - std::floor(x); }
-
 constexpr float WallFront = 15, WallBack = 17.5f; ///< metres along z: the wall between cavern and chamber
 
 /// The range's rock as a function of the place.
@@ -31,7 +29,7 @@ VoxelType TerrainAt(Vec3 p)
     constexpr float Bar = 0.125f; // of every 2 m
     const bool inGrate =
         p.z > WallFront && p.z < WallBack && p.y > 0 && p.y < 6.5f && std::abs(p.z - 16.25f) < 0.13f && std::abs(p.x) < 6;
-    if (inGrate && (Fraction(p.y / 2) < Bar || Fraction((p.x + 0.125f) / 2) < Bar))
+    if (inGrate && (glm::fract(p.y / 2) < Bar || glm::fract((p.x + 0.125f) / 2) < Bar))
         return VoxelType::ReinforcedMetal;
     return Noise::Simplex(p * 0.32f + 17.3f) > 0.8f ? VoxelType::GlowingOre : VoxelType::DarkRock;
 }

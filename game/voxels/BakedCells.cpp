@@ -18,7 +18,6 @@ CellRenderer& BakeCells(SceneObject& object, Int3 dims, float voxelSize, const s
     model.Fill(fill);
 
     auto& picture = object.Add<CellRenderer>();
-    picture.material = model.Picture()->material;
     picture.CopyFrom(*model.Picture());
     workshop.DestroyNow();
     return picture;
