@@ -15,8 +15,7 @@ Color AnchorKey::KeyColor() const { return CodeShard::Gold; }
 AnchorKey* AnchorKey::Spawn(SceneObject& parent, int keyIndex, const std::string& label, Vec3 position)
 {
     using FX::KorvaneMaterials::Glow;
-    if (const auto* run = CampaignRunState::Instance();
-        run && (run->anchorKeysHeld.contains(keyIndex) || run->anchorKeysSeated.contains(keyIndex)))
+    if (const auto* run = CampaignRunState::Instance(); run && run->TookAnchorKey(keyIndex))
         return nullptr;
 
     SceneObject& object = SceneObject::Create(fmt::format("Anchor Key {} ({})", keyIndex, label), parent);

@@ -30,9 +30,7 @@ namespace {
 
 using Canvas = HoloCanvas;
 
-constexpr Color Ink{0.55f, 0.85f, 1, 0.9f}, Dim{0.55f, 0.85f, 1, 0.35f};
 constexpr Color AimBlue{0.3f, 0.78f, 1, 1}, AimHostile{1, 0.2f, 0.15f, 1}, AimObjective{0.25f, 1, 0.4f, 1};
-constexpr float DeathFlashSeconds = 0.55f;
 
 /// Below this the texts of the world's marks would no longer be read: small windows show them as large as one of 720 lines.
 constexpr float SmallestScale = 2.0f / 3;
@@ -71,12 +69,12 @@ void CockpitHud::Compose()
     holo->Begin(*eye);
     u = std::max(holo->Height() / 1080, SmallestScale);
 
-    const bool alive = !vitals || !vitals->Dead();
-    if (!alive && vitals->DeathTime >= 0 && Time::Unscaled() - vitals->DeathTime < DeathFlashSeconds) {
+    if (JustDied()) {
         holo->bands.clear();
         DamageFx::DrawSignalLost(*holo, Time::Unscaled() - vitals->DeathTime);
         return holo->End(Time::Now());
     }
+    const bool alive = !vitals || !vitals->Dead();
     const auto* mission = MissionController::Current();
     if (damage)
         damage->Apply(*holo);
@@ -108,6 +106,12 @@ void CockpitHud::Compose()
     holo->End(Time::Now());
 }
 
+bool CockpitHud::JustDied() const
+{
+    constexpr float FlashSeconds = 0.55f;
+    return vitals && vitals->Dead() && Time::Unscaled() - vitals->DeathTime < FlashSeconds;
+}
+
 bool CockpitHud::Project(Vec3 world, Vec2& at, float& depth) const
 {
     const Vec3 seen = eye->ToScreen(world);
@@ -127,6 +131,13 @@ std::string CockpitHud::FormatTime(float seconds)
 {
     const int tenths = static_cast<int>(std::round(10 * std::max(seconds, 0.0f))); // first, or 59.97 s would show as 0:60.0
     return fmt::format("{}:{:02}.{}", tenths / 600, tenths / 10 % 60, tenths % 10);
+}
+
+std::string CockpitHud::LowerCase(std::string_view text)
+{
+    std::string lower(text);
+    std::ranges::transform(lower, lower.begin(), [](unsigned char letter) { return std::tolower(letter); });
+    return lower;
 }
 
 // ---- What hit, and what is aimed at -------------------------------------------------------------------------------------

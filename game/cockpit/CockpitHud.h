@@ -66,10 +66,14 @@ private:
     using Layer = HoloCanvas::Layer;
     using Align = HoloCanvas::Align;
 
+    static constexpr Color Ink{0.55f, 0.85f, 1, 0.9f}, Dim{0.55f, 0.85f, 1, 0.35f}, Alert{1, 0.22f, 0.12f, 1};
+
     void Compose();
+    bool JustDied() const;                                  ///< the picture is breaking off, and nothing else shows
     bool Project(Vec3 world, Vec2& at, float& depth) const; ///< pixels and metres ahead; false behind the eye
     float Distance(Vec3 world) const;                       ///< from the eye
     void Say(Vec2 at, std::string_view text, float size, Color color, Align align = Align::Centre);
+    static std::string LowerCase(std::string_view text);
 
     void DrawHitGlow();
     Aim AimTarget() const;

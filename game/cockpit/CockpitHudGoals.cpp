@@ -24,8 +24,6 @@ namespace {
 
 using Phase = MissionController::Phase;
 
-constexpr Color Alert{1, 0.22f, 0.12f, 1};
-
 bool IsBreached(const MissionController* mission) { return mission && mission->CurrentPhase != Phase::Breach; }
 
 /// The nearest one that `counts`, no further than `within`.
@@ -103,8 +101,7 @@ FacilityKeycard* CockpitHud::KeyWanted(const MissionController* mission)
 /// Any key fits any clamp, so what counts is which keys were seated, not which clamps are locked.
 bool CockpitHud::IsUncollectedKey(const AnchorKey* key, const CampaignRunState* run)
 {
-    return key && key->Object().IsActive() &&
-           !(run && (run->anchorKeysHeld.contains(key->keyIndex) || run->anchorKeysSeated.contains(key->keyIndex)));
+    return key && key->Object().IsActive() && !(run && run->TookAnchorKey(key->keyIndex));
 }
 
 CockpitHud::Goal CockpitHud::CampaignWaypoint(const MissionController* mission)

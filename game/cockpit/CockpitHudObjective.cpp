@@ -21,8 +21,6 @@ namespace {
 using Canvas = HoloCanvas;
 using Phase = MissionController::Phase;
 
-constexpr Color Dim{0.55f, 0.85f, 1, 0.35f}, Hint{0.55f, 0.85f, 1, 0.9f}, Alert{1, 0.22f, 0.12f, 1};
-
 bool Since(float time, float seconds) { return Time::Now() >= time && Time::Now() - time < seconds; }
 
 /// The digits that shards have given away, and how many locks are right.
@@ -64,7 +62,7 @@ void CockpitHud::DrawObjective(const MissionController* mission)
             name = "INSECT TUNNELS  ·  DESTROY ULMEC HIVE-MOTHER FOR FINAL ANCHOR KEY";
         else
             name.clear();
-        Say(top, name, 19, Hint);
+        Say(top, name, 19, Ink);
     } else if (mission && mission->CurrentPhase == Phase::Breach) {
         DrawBreach(*mission, top);
     } else if (mission && mission->CurrentPhase == Phase::Escape) {
@@ -125,7 +123,7 @@ void CockpitHud::DrawEscape(const MissionController& mission, Vec2 top)
     if (const auto* core = VolatileCore::Current.Get(); core && core->Stabilized)
         Say(top + Vec2{0, 110 * u}, "EMERGENCY EXIT OPEN  ·  follow the marker", 15, ExitPortal::Green);
     else if (core && core->Revealed)
-        Say(top + Vec2{0, 110 * u}, KillCode(*core), 15, Hint);
+        Say(top + Vec2{0, 110 * u}, KillCode(*core), 15, Ink);
     if (const auto* run = CampaignRunState::Instance(); run && run->Active && run->WrecksHere() > 0)
         Say(top + Vec2{0, 134 * u}, "WRECK LEFT BEHIND  ·  ITS WEAPONS ARE LOST IF YOU LEAVE", 15, WeaponPickup::UpgradeColor);
     const bool isNode = std::ranges::find(ProbeCampaign::Sectors, ProbeCampaign::LastSector) != ProbeCampaign::Sectors.end();

@@ -22,8 +22,8 @@ namespace {
 
 using Phase = MissionController::Phase;
 
-constexpr Color Ink{0.55f, 0.85f, 1, 0.9f}, Dim{0.55f, 0.85f, 1, 0.6f}, Alert{1, 0.22f, 0.12f, 1};
-constexpr float DeathFlashSeconds = 0.55f, HelpSeconds = 10;
+constexpr Color Detail{0.55f, 0.85f, 1, 0.6f};
+constexpr float HelpSeconds = 10;
 
 float Unit() { return Gui::Height() / 1080; }
 
@@ -39,26 +39,23 @@ TextStyle Style(const Letters& letters)
     return {.size = std::max(Round(letters.size * Unit()), letters.least), .bold = letters.bold, .anchor = Anchor::Centre};
 }
 
-std::string LowerCase(std::string text)
+void WithShadow(const Rect& area, std::string_view text, TextStyle style, Color color)
 {
-    std::ranges::transform(text, text.begin(), [](unsigned char letter) { return std::tolower(letter); });
-    return text;
+    const float shift = std::max(1.5f * Unit(), 1.0f);
+    style.color = {0, 0, 0, 0.7f * color.a};
+    Gui::Label({area.x + shift, area.y + shift, area.width, area.height}, text, style);
+    style.color = color;
+    Gui::Label(area, text, style);
 }
 
-/// With a shadow, on the middle line at y. What is wider than the window gets smaller letters.
+/// On the middle line at y. What is wider than the window gets smaller letters.
 void Centred(float y, std::string_view text, const Letters& letters, Color color)
 {
-    TextStyle style{
-        .size = std::max(Round(letters.size * Unit()), letters.least), .bold = letters.bold, .anchor = Anchor::Centre};
+    TextStyle style = Style(letters);
     const float room = Gui::Width() - 16;
     if (const float width = Gui::Measure(text, style).x; width > room)
         style.size = std::max(Floor(static_cast<float>(style.size) * room / width), 7);
-    const float shift = std::max(1.5f * Unit(), 1.0f);
-    const Rect line{0, y - 50, Gui::Width(), 100};
-    style.color = {0, 0, 0, 0.7f * color.a};
-    Gui::Label({line.x + shift, line.y + shift, line.width, line.height}, text, style);
-    style.color = color;
-    Gui::Label(line, text, style);
+    WithShadow({0, y - 50, Gui::Width(), 100}, text, style, color);
 }
 
 std::string DronesLeft(const CampaignRunState& run)
@@ -72,7 +69,7 @@ std::string DronesLeft(const CampaignRunState& run)
 void CockpitHud::Gui()
 {
     const bool dead = vitals && vitals->Dead();
-    if (!cam || Focus::InMenu() || (dead && Time::Unscaled() - vitals->DeathTime < DeathFlashSeconds))
+    if (!cam || Focus::InMenu() || JustDied())
         return;
     const auto* mission = MissionController::Current();
     if (const auto* signal = SignalLost::Current()) {
@@ -107,17 +104,13 @@ void CockpitHud::DrawHelp()
                "LMB/Space fire  RMB/C missile  1/2/3/Wheel switch (1/3 again cycles)  ·  Tab scan  F flare  H light  ·  F5 ";
         text += LevelInfo::Current().isCampaign ? "quick save" : "new " + Sector();
     }
-    const float width = Gui::Width() / 2, shift = std::max(1.5f * Unit(), 1.0f);
+    const float width = Gui::Width() / 2;
     TextStyle style = Style(Small);
     style.wrap = true;
     style.anchor = Anchor::Bottom;
     const float height = Gui::Measure(text, style, width).y;
     const float radarTop = holo->At(Layer::Radar, 0, 140).y / Gui::Scale() - 14;
-    const Rect area{(Gui::Width() - width) / 2, std::min(0.7f * Gui::Height(), radarTop) - height, width, height};
-    style.color = {0, 0, 0, 0.7f * Help.a};
-    Gui::Label({area.x + shift, area.y + shift, area.width, area.height}, text, style);
-    style.color = Help;
-    Gui::Label(area, text, style);
+    WithShadow({(Gui::Width() - width) / 2, std::min(0.7f * Gui::Height(), radarTop) - height, width, height}, text, style, Help);
 }
 
 void CockpitHud::DrawEnd(const MissionController* mission, bool complete)
@@ -136,7 +129,7 @@ void CockpitHud::DrawEnd(const MissionController* mission, bool complete)
         line(40,
              fmt::format("{} destroyed  ·  drones {}/{}", LowerCase(mission->ObjectiveName()), mission->DronesDestroyed,
                          mission->DronesTotal),
-             Mid, Dim);
+             Mid, Detail);
     } else if (campaign && run->OutOfDrones()) {
         line(-70, "OUT OF DRONES", Huge, Alert);
         line(-10, fmt::format("ALL {} DROPSHIP DRONES LOST  ·  EXPEDITION FAILED", CampaignRunState::TotalDropshipDrones), Mid,
@@ -149,7 +142,7 @@ void CockpitHud::DrawEnd(const MissionController* mission, bool complete)
                              mission->DronesTotal),
                  Mid, Ink);
         if (campaign)
-            line(36, DronesLeft(*run), Small, Dim);
+            line(36, DronesLeft(*run), Small, Detail);
     }
     line(90, RestartHint(complete), Mid, Ink);
 }

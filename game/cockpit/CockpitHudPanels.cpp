@@ -20,20 +20,13 @@ using Weapons::MissileType;
 
 constexpr Color Blue = Canvas::Blue, Bright = Canvas::Bright, Red = Canvas::Red;
 constexpr auto Left = Canvas::Layer::Left, Right = Canvas::Layer::Right;
-constexpr float PanelSize = 260;
+constexpr float PanelSize = Canvas::PanelSize;
 
 constexpr float SpeedMarks[] = {40, 20, 0, -20}, PitchMarks[] = {90, 45, 0, -45, -90};
 constexpr std::string_view MissileNames[] = {"MISSILE", "HOMING", "CLUSTER", "GUIDED", "MEGA"};
 
 constexpr float RingRadius = 43;
 constexpr float DrawingScale = RingRadius / 74; // of the craft, to fit into its ring
-
-std::string LowerCase(std::string_view text)
-{
-    std::string lower(text);
-    std::ranges::transform(lower, lower.begin(), [](unsigned char letter) { return std::tolower(letter); });
-    return lower;
-}
 
 void Append(std::string& list, std::string_view entry, std::string_view between)
 {
@@ -179,8 +172,7 @@ void CockpitHud::DrawRightDisplay()
     Scale({Right, 38, 1, "PITCH", Blue, PitchMarks}, pitch, pitch);
     if (!vitals)
         return;
-    const float hull = vitals->Hull / std::max(vitals->hullCapacity, 1.0f),
-                shield = vitals->Shield / std::max(vitals->maxShield, 1.0f);
+    const float hull = vitals->HullShare(), shield = vitals->ShieldShare();
     const bool steady = shield >= 1 || Time::Now() - vitals->LastHitTime < vitals->regenDelay;
     const auto ink = [](float left) { return ShipSchematic::Alarm(ShipSchematic::Ink(left, Blue), left, Time::Unscaled()); };
     const Color hullInk = ink(hull), shieldInk = ink(shield);
@@ -243,7 +235,7 @@ void CockpitHud::DrawHits(View view, Vec2 at)
 {
     constexpr float HullMarkRadius = 5.5f, ShieldMarkRadius = 3.6f;
     constexpr int Sides = 10;
-    const float hull = vitals->Hull / std::max(vitals->hullCapacity, 1.0f);
+    const float hull = vitals->HullShare();
     const auto dot = [&](Vec2 middle, float r, Color ink, float width, float alpha) {
         Vec2 last = middle + Vec2{r, 0};
         for (int i = 1; i <= Sides; ++i) {

@@ -76,7 +76,7 @@ void DamageFx::Update()
 {
     if (!vitals || vitals->Dead())
         return;
-    const float t = Time::Now(), hull = vitals->Hull / std::max(vitals->hullCapacity, 1.0f);
+    const float t = Time::Now(), hull = vitals->HullShare();
     level = Level(hull, level.crack > 0);
     beat = level.pulse > 0 ? beat + Time::Delta() * level.beats : 0;
     crack = MoveToward(crack, level.crack, Time::Delta() / (level.crack > crack ? CrackSeconds : HealSeconds));
@@ -103,7 +103,7 @@ void DamageFx::SoundAlarms(float t)
         nextTone = t + ToneEvery;
         KorvaneAudio::Play2D(SoundId::LowHull);
     }
-    if (!ShipSchematic::InRed(vitals->Shield / std::max(vitals->maxShield, 1.0f))) {
+    if (!ShipSchematic::InRed(vitals->ShieldShare())) {
         nextShieldAlarm = 0;
     } else if (t >= nextShieldAlarm) {
         nextShieldAlarm = t + ShieldAlarmEvery;

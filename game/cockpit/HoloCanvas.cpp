@@ -12,7 +12,6 @@
 namespace Korvane::Gameplay {
 namespace {
 
-constexpr float PanelSize = 260;
 constexpr int SmallFont = 32, LargeFont = 72; // the two sizes in which letters are kept
 constexpr float SmallFontUpTo = 30;           // pixels
 
@@ -24,6 +23,12 @@ float Flicker(float time)
     constexpr float DipEvery = 5.3f, DipFrom = 2.3f, DipUntil = 2.36f;
     const float since = time - DipEvery * std::floor(time / DipEvery);
     return (0.97f + 0.03f * std::sin(31 * time) * std::sin(7.3f * time)) * (since > DipFrom && since < DipUntil ? 0.84f : 1);
+}
+
+/// The share of a text that stands to the left of its place.
+float ShareBefore(HoloCanvas::Align align)
+{
+    return align == HoloCanvas::Align::Left ? 0 : align == HoloCanvas::Align::Right ? 1 : 0.5f;
 }
 
 /// A hologram's letters: all that it writes, so that none has to be drawn in the middle of a fight.
@@ -169,15 +174,17 @@ void HoloCanvas::RectPx(float x, float y, float w, float h, Color c, Layer l)
 
 void HoloCanvas::Text(Layer l, float u, float v, std::string_view s, float em, Color c, Align align, float alpha)
 {
-    Write(l, l, u, v, s, em, scale * em, Fade(c, alpha), align);
+    if (align != Align::Left)
+        u -= ShareBefore(align) * Measure(s, em);
+    Write(l, l, u, v, s, em, scale * em, Fade(c, alpha));
 }
 
 void HoloCanvas::TextPx(Vec2 at, std::string_view s, float pixels, Color c, Align align, Layer owner)
 {
-    const float width = Measure(s, pixels), side = align == Align::Left ? 0.5f : align == Align::Right ? -0.5f : 0;
+    const float width = Measure(s, pixels), left = at.x - ShareBefore(align) * width;
     if (width > 0)
-        Smoke({at.x + side * width, at.y}, {0.65f * width + 2 * pixels, 1.1f * pixels}, 0.55f * std::min(2 * c.a, 1.0f), owner);
-    Write(Layer::Flat, owner, at.x, at.y + 0.35f * pixels, s, pixels, pixels, c, align);
+        Smoke({left + width / 2, at.y}, {0.65f * width + 2 * pixels, 1.1f * pixels}, 0.55f * std::min(2 * c.a, 1.0f), owner);
+    Write(Layer::Flat, owner, left, at.y + 0.35f * pixels, s, pixels, pixels, c);
 }
 
 /// Dark glass that fades out to its edges.
@@ -197,12 +204,10 @@ float HoloCanvas::Measure(std::string_view s, float em)
     return width * em / SmallFont;
 }
 
-void HoloCanvas::Write(Layer map, Layer owner, float u, float v, std::string_view s, float em, float pixels, Color c, Align align)
+void HoloCanvas::Write(Layer map, Layer owner, float u, float v, std::string_view s, float em, float pixels, Color c)
 {
     const int drawn = pixels > SmallFontUpTo ? LargeFont : SmallFont;
     const float k = em / static_cast<float>(drawn);
-    if (align != Align::Left)
-        u -= Measure(s, em) * (align == Align::Right ? 1.0f : 0.5f);
     const float reach = Font::Reach * pixels / static_cast<float>(drawn);
     while (!s.empty()) {
         const Glyph& glyph = Glyphs::FindDistances(Glyphs::Next(s), drawn);

@@ -34,6 +34,7 @@ public:
     static constexpr Color Gold{1, 0.82f, 0.45f, 1};
     static constexpr Color Glass{0.01f, 0.05f, 0.1f, 1}; ///< dark, so that ink on it reads before a white wall
     static constexpr size_t MaxBands = 6;
+    static constexpr float PanelSize = 260; ///< units along each side
 
     // ---- What others set each frame ---------------------------------------------------------------------------------
     std::vector<Vec3> bands; ///< strips torn sideways: begin, end, shift; shares of the screen from its top left
@@ -108,7 +109,7 @@ private:
     uint32_t AddInk(Vec2 px, Color c, Vec2 ab, Kind kind, Layer l, float reach = 0);
     static void Quad(Drawing& to, uint32_t a, uint32_t b, uint32_t c, uint32_t d);
     void Smoke(Vec2 middle, Vec2 half, float alpha, Layer l);
-    void Write(Layer map, Layer owner, float u, float v, std::string_view s, float size, float pixels, Color c, Align align);
+    void Write(Layer map, Layer owner, float u, float v, std::string_view s, float size, float pixels, Color c);
     void SpreadGlow();
     void Tear(Drawing& drawing) const;
     void Show(Drawing& drawing);

@@ -17,11 +17,13 @@ constexpr int OwnStorey = 2, Reach = 7; // cells up and down that count as the c
 constexpr uint64_t Window = (1u << (2 * Reach + 1)) - 1;
 
 /// Multiples of these shares of a turn spread evenly, however many there are.
+constexpr double Golden = 0.618034, Plastic = 0.7548777, GoldenSquared = 0.381966;
 double Spread(uint32_t n, double share)
 {
     const double turns = n * share;
     return turns - std::floor(turns);
 }
+
 /// The colours of the map, with alpha.
 using Pixel = std::array<uint8_t, 4>;
 constexpr Pixel Glass{4, 18, 26, 160}; // dark, so that all reads before a white wall
@@ -34,8 +36,6 @@ constexpr Pixel OnGlass(Pixel ink)
         mixed[i] = static_cast<uint8_t>((ink[i] * ink[3] + Glass[i] * below) / alpha);
     return mixed;
 }
-
-constexpr double Golden = 0.618034, Plastic = 0.7548777, GoldenSquared = 0.381966;
 
 } // namespace
 

@@ -23,6 +23,8 @@ Rect MenuSheet::R(const Rect& r) const
     return {origin.x + r.x * scale, origin.y + r.y * scale, r.width * scale, r.height * scale};
 }
 
+Rect MenuSheet::WholeScreen() { return {0, 0, static_cast<float>(App::Width()), static_cast<float>(App::Height())}; }
+
 void MenuSheet::Fill(const Rect& screen, Color c)
 {
     const float x = std::round(screen.x), y = std::round(screen.y);

@@ -25,6 +25,7 @@ public:
     float Scale() const { return scale; }
     Rect R(const Rect& r) const; ///< where it lies on the screen, in pixels
 
+    static Rect WholeScreen();
     static void Fill(const Rect& screen, Color c); ///< whole pixels, and at least one: lines stay sharp in any window
     void Box(const Rect& r, Color fill, Color edge, float width) const;
     void Frame(const Rect& r, Color edge, float width) const;

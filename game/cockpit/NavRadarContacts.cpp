@@ -41,8 +41,7 @@ bool NavRadar::IsHiveKeyGate(const SectorGate& gate)
     const auto* mission = MissionController::Current();
     const auto* run = CampaignRunState::Instance();
     return gate.sceneName == "CampaignHive" && gate.IsActive() && !gate.IsDeactivated() &&
-           !(mission && mission->CurrentPhase != MissionController::Phase::Breach) &&
-           !(run && (run->anchorKeysHeld.contains(HiveKey) || run->anchorKeysSeated.contains(HiveKey)));
+           !(mission && mission->CurrentPhase != MissionController::Phase::Breach) && !(run && run->TookAnchorKey(HiveKey));
 }
 
 std::string NavRadar::ShortAnchorKeyLabel(const std::string& label)

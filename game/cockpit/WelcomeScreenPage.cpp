@@ -1,4 +1,3 @@
-#include "engine/app/App.h"
 #include "game/cockpit/TouchControls.h"
 #include "game/cockpit/WelcomeScreen.h"
 #include "game/controls/Pad.h"
@@ -87,8 +86,7 @@ void WelcomeScreen::Gui()
         return;
     sheet.BeginDrawing(Depth);
     if (!splash.IsActive() || splash.IsClosing()) {
-        const Rect screen{0, 0, static_cast<float>(App::Width()), static_cast<float>(App::Height())};
-        Sheet::Fill(screen, {0.008f, 0.013f, 0.032f, 0.975f});
+        Sheet::Fill(Sheet::WholeScreen(), {0.008f, 0.013f, 0.032f, 0.975f});
         DrawHeader();
         DrawPlanets();
         DrawArt();

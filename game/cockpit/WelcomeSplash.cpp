@@ -1,6 +1,5 @@
 #include "game/cockpit/WelcomeSplash.h"
 
-#include "engine/app/App.h"
 #include "engine/render/Texture.h"
 #include "game/controls/Pad.h"
 
@@ -10,8 +9,6 @@ namespace Korvane::Gameplay {
 namespace {
 
 constexpr Color Cyan = MenuSheet::Cyan, Magenta = MenuSheet::UlmecMagenta;
-
-Rect WholeScreen() { return {0, 0, static_cast<float>(App::Width()), static_cast<float>(App::Height())}; }
 
 } // namespace
 
@@ -83,9 +80,9 @@ void WelcomeSplash::DrawBackdrop(const MenuSheet& sheet, float t) const
 {
     constexpr Color Night{0.007f, 0.011f, 0.028f, 1};
     constexpr int Strips = 18;
-    const auto [x, y, width, height] = WholeScreen();
+    const auto [x, y, width, height] = MenuSheet::WholeScreen();
     if (t <= 0)
-        return MenuSheet::Fill(WholeScreen(), Night);
+        return MenuSheet::Fill(MenuSheet::WholeScreen(), Night);
     for (int i = 0; i < Strips; ++i) {
         const float top = std::floor(height / Strips * static_cast<float>(i));
         const float bottom = i == Strips - 1 ? height : std::floor(height / Strips * static_cast<float>(i + 1));

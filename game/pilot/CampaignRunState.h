@@ -58,6 +58,8 @@ public:
     static int PlayingSector();       ///< 1..3
     bool PlanetCleared() const { return completedSectors.size() >= SectorsPerPlanet; }
     bool CampaignCleared() const { return completedPlanets.size() >= TotalPlanets; }
+    /// Also when it is set in its socket by now.
+    bool TookAnchorKey(int key) const { return anchorKeysHeld.contains(key) || anchorKeysSeated.contains(key); }
     int CompletedTiers() const { return static_cast<int>(completedSectors.size()) + SectorsPerPlanet * (currentPlanet - 1); }
     std::string SectorKey() const; ///< begins every loot key of the sector
     bool IsHere(int planet, int sector) const { return planet == currentPlanet && sector == activeSector; }

@@ -25,6 +25,8 @@ public:
 
     bool Dead() const { return Hull <= 0; }
     float maxHull() const { return hullCapacity; }
+    float HullShare() const { return Hull / std::max(hullCapacity, 1.0f); }
+    float ShieldShare() const { return Shield / std::max(maxShield, 1.0f); }
     void TakeDamage(float amount, Vec3 from);
     void AddShield(float amount);
     void AddHull(float amount, bool playSound = true);
