@@ -7,6 +7,16 @@ namespace Engine {
 
 Vec3 LineRenderer::Point(size_t i) const { return inWorld ? points[i] : Pose().PointToWorld(points[i]); }
 
+void LineRenderer::MakeRing(float radius, int segments)
+{
+    inWorld = false;
+    points.clear();
+    for (int i = 0; i <= segments; ++i) { // the first point closes it
+        const float angle = glm::two_pi<float>() * static_cast<float>(i % segments) / static_cast<float>(segments);
+        points.push_back({radius * std::cos(angle), 0, radius * std::sin(angle)});
+    }
+}
+
 Bounds LineRenderer::WorldBounds() const
 {
     Bounds bounds;

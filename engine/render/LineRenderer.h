@@ -19,6 +19,7 @@ public:
     void WriteRecords(const RecordSpace& records, const ViewDescription& view) const override;
 
     LineRenderer() { castsShadows = receivesShadows = false; }
+    void MakeRing(float radius, int segments); ///< a circle about the object's vertical axis
 
 private:
     Vec3 Point(size_t i) const;

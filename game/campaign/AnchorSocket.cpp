@@ -46,16 +46,10 @@ void AnchorSocket::Started()
 
 void AnchorSocket::BuildVisuals()
 {
-    constexpr int Points = 32;
-    constexpr float Radius = 2.4f;
     ring = SceneObject::Create("Socket Ring", Object()).Add<LineRenderer>();
-    ring->inWorld = false;
+    ring->MakeRing(2.4f, 32);
     ring->material = FX::KorvaneMaterials::Glow(LockedCol, 1.05f);
     ring->width = 0.16f;
-    for (int i = 0; i <= Points; ++i) { // the first point closes it
-        const float angle = glm::two_pi<float>() * static_cast<float>(i % Points) / Points;
-        ring->points.push_back({Radius * std::cos(angle), 0, Radius * std::sin(angle)});
-    }
     glow = SceneObject::Create("Socket Light", Object()).Add<PointLight>();
     glow->color = LockedCol;
     glow->intensity = 3.5f;

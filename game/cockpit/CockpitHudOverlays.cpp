@@ -79,7 +79,7 @@ void CockpitHud::Gui()
                     Mid, Ink);
         return;
     }
-    const bool versus = Net::NetGame::Active() && !Net::NetGame::IsCoop(); // where one comes back at once
+    const bool versus = Net::NetGame::IsVersus(); // where one comes back at once
     const bool complete = mission && mission->CurrentPhase == Phase::Complete;
     if (complete || (mission && mission->CurrentPhase == Phase::Failed) || (dead && !versus))
         DrawEnd(mission, complete);

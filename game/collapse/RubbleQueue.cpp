@@ -8,6 +8,15 @@
 
 namespace Korvane::Gameplay {
 
+void RubbleQueue::ThenFree(const Ref<Voxels::VoxelWorld>& broken)
+{
+    Add([broken]() -> Release {
+        if (broken)
+            broken->ReleaseNative();
+        return {};
+    });
+}
+
 int RubbleQueue::Work(int built, int most)
 {
     const auto milliseconds = [] { return Time::Real() * 1000; };

@@ -1,6 +1,8 @@
 #include "game/collapse/SectionPlan.h"
 
 #include "engine/core/Noise.h"
+#include "engine/core/Transform.h"
+#include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {
 namespace {
@@ -40,6 +42,13 @@ void ChooseSparks(Section& section, bool foot, float fromY, const std::vector<Ve
 }
 
 } // namespace
+
+std::shared_ptr<const SectionPlan::Structure> SectionPlan::Structure::Copy(Voxels::VoxelWorld& world, Vec3 centre)
+{
+    const std::span<const uint8_t> cells = world.VoxelData();
+    return std::make_shared<Structure>(
+        Structure{{cells.begin(), cells.end()}, world.Dims, world.VoxelSize(), world.Pose().ToWorld(), centre});
+}
 
 SectionPlan SectionPlan::Make(const Structure& structure, uint64_t seed)
 {

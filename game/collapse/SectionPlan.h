@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <vector>
 
 namespace Korvane::Gameplay {
@@ -19,6 +20,8 @@ struct SectionPlan {
         Wreckage::Cells edge;   ///< where it tears from its neighbours
         std::vector<Wreckage::Cells> pieces;
         Wreckage::Cells loose;
+
+        float Width() const { return std::max(box.Size().x, box.Size().z); }
     };
     std::vector<Section> sections;
     float minY = INFINITY, maxY = -INFINITY;
@@ -30,6 +33,8 @@ struct SectionPlan {
         float voxelSize;
         Mat4 toWorld;
         Vec3 centre; ///< of the collapse
+
+        static std::shared_ptr<const Structure> Copy(Voxels::VoxelWorld& world, Vec3 centre);
     };
     /// Into four to six sections, of which the lowest is the foot.
     static SectionPlan Make(const Structure& structure, uint64_t seed);

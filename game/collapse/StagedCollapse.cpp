@@ -92,9 +92,7 @@ void StagedCollapse::Cut()
             if (structure != world)
                 crushed.emplace_back(world);
 
-    const std::span<const uint8_t> cells = structure->VoxelData();
-    auto copy = std::make_shared<SectionPlan::Structure>(SectionPlan::Structure{
-        {cells.begin(), cells.end()}, structure->Dims, structure->VoxelSize(), structure->Pose().ToWorld(), centre});
+    const auto copy = SectionPlan::Structure::Copy(*structure, centre);
     plan = std::make_shared<SectionPlan>();
     planning = Jobs::Schedule([copy, plan = plan, seed = EffectRandom().Bits()] { *plan = SectionPlan::Make(*copy, seed); });
     KorvaneAudio::PlayAt(SoundId::ReactorRumble, centre);
@@ -138,8 +136,6 @@ void StagedCollapse::Arrange()
     for (SectionPlan::Section& planned : plan->sections) {
         Section& section = parts.emplace_back(Section{std::move(planned)});
         const bool foot = grounded && parts.size() == 1; // gives way first, and tips over
-        const Vec3 size = section.box.Size();
-        section.width = std::max(size.x, size.z);
         section.blast = 0.42f * static_cast<float>(parts.size() - 1) + 1.5f;
         section.tearAt = foot ? FirstTear : grounded ? 1.0f : 1.6f;
         section.kick = foot ? 4.0f : grounded ? 2.0f : 3.0f;
@@ -237,7 +233,7 @@ void StagedCollapse::Move(Section& section)
     if ((steps + 2 * index) % CrushEvery == 0) // each in a step of its own
         Crush(section, middle);
     if (landed == 0 && (steps + 3 * index) % DustEvery == 0)
-        Wreckage::Dust({middle.x, box.max.y, middle.z}, 2, 0.25f * section.width);
+        Wreckage::Dust({middle.x, box.max.y, middle.z}, 2, 0.25f * section.Width());
     if (box.min.y <= ground + HeapLayer * static_cast<float>(landed))
         Land(section, box, middle, velocity);
 }
@@ -246,7 +242,7 @@ void StagedCollapse::Crush(const Section& section, Vec3 middle) const
 {
     const CarveScope scope;
     VoxelWorld::DeferConnectivity = true;
-    const float radius = 0.55f * section.width;
+    const float radius = 0.55f * section.Width();
     for (const Ref<VoxelWorld>& world : crushed)
         if (world && world->IsInitialized() && world->SphereTouchesBounds(middle, radius))
             world->CarveSphere(middle, radius, nullptr, 0, true);
@@ -269,8 +265,8 @@ void StagedCollapse::Tear(Section& section)
     }
     const Camera* eye = Eye::Now();
     const Vec3 toEye = eye ? Normalised(eye->Pose().Position() - section.centre) : Forward;
-    effects->Flash(section.centre + toEye * (0.6f * section.width + 1), {1, 0.72f, 0.4f, 1}, 6 * section.width + 30,
-                   1.5f * section.width + 8, 0.45f);
+    effects->Flash(section.centre + toEye * (0.6f * section.Width() + 1), {1, 0.72f, 0.4f, 1}, 6 * section.Width() + 30,
+                   1.5f * section.Width() + 8, 0.45f);
 }
 
 // ---- Landing --------------------------------------------------------------------------------------------------------
@@ -334,11 +330,7 @@ void StagedCollapse::Shatter(const Section& section, Vec3 velocity)
                 Rubble.push_back(chunk);
             };
         });
-    rubble.Add([world = section.world]() -> RubbleQueue::Release {
-        if (world)
-            world->ReleaseNative(); // its pieces stand
-        return {};
-    });
+    rubble.ThenFree(section.world);
 }
 
 void StagedCollapse::ThrowCubes(const Section& section) const
@@ -393,7 +385,7 @@ void StagedCollapse::Hurt(Vec3 at, float radius, float damage) const
     if (share >= 1)
         return;
     pilot.Shove(at, 9 * (1 - share));
-    pilot.Hurt((1 - 0.8f * Clamp01(share)) * damage, at);
+    pilot.Hurt((1 - 0.8f * share) * damage, at);
 }
 
 } // namespace Korvane::Gameplay

@@ -49,7 +49,7 @@ private:
         Ref<Voxels::VoxelWorld> world;
         Vec3 basePos{0}, spin{0}; ///< degrees a second
         Quat baseRot{1, 0, 0, 0};
-        float tearAt = 0, kick = 0, blast = 0, width = 0;
+        float tearAt = 0, kick = 0, blast = 0;
         bool torn = false, broken = false, struck = false;
     };
 

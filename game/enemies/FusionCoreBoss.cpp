@@ -26,8 +26,7 @@ FusionCoreBoss::FusionCoreBoss()
 
 void FusionCoreBoss::Enabled()
 {
-    if (std::ranges::find(Alive, this, &Ref<FusionCoreBoss>::Get) == Alive.end())
-        Alive.push_back(this);
+    Alive.push_back(this);
     UlmecBoss::Enabled();
 }
 

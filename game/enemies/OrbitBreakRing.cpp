@@ -9,17 +9,14 @@ namespace Korvane::Gameplay {
 
 void OrbitBreakRing::Spawn(Vec3 center, float radius)
 {
-    constexpr int Points = 48;
     if (radius < 0.5f)
         return;
     SceneObject& object = SceneObject::Create("WardenOrbitBreakRing");
     object.Pose().SetPosition(center);
     auto& line = object.Add<LineRenderer>();
-    line.inWorld = false;
+    line.MakeRing(radius, 48);
     line.width = 0.45f;
     line.material = FX::KorvaneMaterials::Beam({0.82f, 0.24f, 1, 0.95f}, 4, 1, 0);
-    for (int i = 0; i <= Points; ++i) // the last one closes it
-        line.points.push_back(AngleAxis(360.0f / Points * static_cast<float>(i), Up) * Forward * radius);
     object.Add<OrbitBreakRing>().line = line;
 }
 

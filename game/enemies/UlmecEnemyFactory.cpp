@@ -298,7 +298,7 @@ VoxelWorld* SpawnMiniBossJumpScare(SceneObject& root, Vec3 pos, Quat rot, bool e
 VoxelDroneAI* SpawnReinforcement(SceneObject* parent, UlmecTier tier, Vec3 origin, Vec3 bias, float minDist, float maxDist,
                                  const SceneObject* ignoreSpawner)
 {
-    if (Net::NetGame::Active() && !Net::NetGame::IsCoop())
+    if (Net::NetGame::IsVersus())
         return nullptr;
     const std::optional<Vec3> spot = FindSpot(origin, bias, minDist, maxDist, Radius(tier) + 0.5f, ignoreSpawner);
     if (!spot)

@@ -47,10 +47,10 @@ VoxelType PanelAt(Int3 c)
     return window ? VoxelType::SpawnerRed : rim ? VoxelType::Obsidian : VoxelType::Graphite;
 }
 
-std::vector<Int3> FindGlow(const VoxelWorld& world, Int3 min, Int3 max)
+std::vector<Int3> FindGlow(const VoxelWorld& world)
 {
     static const auto Glow = Voxels::MaterialSet::Where([](VoxelType type) { return type == VoxelType::SpawnerRed; });
-    return Voxels::FindCells(world.VoxelReader(), {min, max}, Glow);
+    return Voxels::FindCells(world.VoxelReader(), {Int3{0}, world.Dims - 1}, Glow);
 }
 
 float IntervalShare(UlmecTier tier) { return tier == UlmecTier::Scout ? 1.25f : tier == UlmecTier::Stalker ? 0.95f : 0.68f; }
@@ -110,7 +110,7 @@ bool UlmecSpawnerBeacon::WasBrokenBefore() const
 
 void UlmecSpawnerBeacon::RestoreBroken()
 {
-    for (const Int3 cell : FindGlow(*world, Int3{0}, world->Dims - 1))
+    for (const Int3 cell : FindGlow(*world))
         world->SetRaw(cell, VoxelType::Air);
     world->MarkAllDirty();
     world->RebuildDirtyNow();
@@ -123,15 +123,9 @@ void UlmecSpawnerBeacon::RestoreBroken()
 
 void UlmecSpawnerBeacon::Started()
 {
-    const std::vector<Int3> glow = FindGlow(*world, Int3{0}, world->Dims - 1);
-    if (glow.empty())
+    glowStart = CountGlow();
+    if (glowStart == 0)
         return SetEnabled(false);
-    glowStart = static_cast<int>(glow.size());
-    glowMin = glowMax = glow.front();
-    for (const Int3 cell : glow) {
-        glowMin = glm::min(glowMin, cell);
-        glowMax = glm::max(glowMax, cell);
-    }
     nextSpawn = Time::Now() + firstDelay + EffectRandom().Range(0.0f, 3.0f);
     scan = ScanTarget::Attach(Object(), ScanKind::Enemy, "ULMEC SPAWNER", faceLocal);
     const auto cores = FindAll<ReactorCore>(true); // its sector may sleep, and this one may wake long after its end
@@ -175,7 +169,7 @@ void UlmecSpawnerBeacon::Update()
         Spawn(alarmed);
 }
 
-int UlmecSpawnerBeacon::CountGlow() const { return static_cast<int>(FindGlow(*world, glowMin, glowMax).size()); }
+int UlmecSpawnerBeacon::CountGlow() const { return static_cast<int>(world->CountType(VoxelType::SpawnerRed)); }
 
 void UlmecSpawnerBeacon::PulseLamp()
 {
@@ -278,7 +272,7 @@ Routine UlmecSpawnerBeacon::GoDark()
 
 void UlmecSpawnerBeacon::Blacken()
 {
-    for (const Int3 cell : FindGlow(*world, glowMin, glowMax))
+    for (const Int3 cell : FindGlow(*world))
         world->Repaint(cell, VoxelType::Obsidian);
     world->RebuildDirtyNow();
 }

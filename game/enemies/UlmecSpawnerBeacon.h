@@ -84,8 +84,7 @@ private:
     Ref<PlayerVitals> vitals;
     Vec3 faceLocal{0}, outLocal{0};
 
-    int glowStart = 0; ///< glowing cells, and between which corners they lie
-    Int3 glowMin{1}, glowMax{0};
+    int glowStart = 0; ///< glowing cells
     float nextCheck = 0;
 
     std::vector<Ref<VoxelDroneAI>> alive;

@@ -52,7 +52,7 @@ void VoxelDroneAI::Started()
     if (hull) {
         lastSolid = hull->SolidCount;
         initialSolid = std::max(lastSolid, 1);
-        FindEyes();
+        hadEyes = hull->CountType(VoxelType::SpawnerRed) > 0;
     }
     if (laserFerocity < 0)
         laserFerocity = glm::clamp((bodyRadius - 0.9f) / 2.3f, 0.0f, 1.1f);
@@ -160,29 +160,8 @@ void VoxelDroneAI::FindPlayer()
     }
 }
 
-void VoxelDroneAI::FindEyes()
-{
-    eyeMin = hull->Dims;
-    eyeMax = Int3{-1};
-    for (int z = 0; z < hull->Dims.z; ++z)
-        for (int y = 0; y < hull->Dims.y; ++y)
-            for (int x = 0; x < hull->Dims.x; ++x)
-                if (hull->Get(x, y, z) == VoxelType::SpawnerRed) {
-                    eyeMin = glm::min(eyeMin, Int3{x, y, z});
-                    eyeMax = glm::max(eyeMax, Int3{x, y, z});
-                }
-}
-
 /// It had eyes, and they are all shot out.
-bool VoxelDroneAI::IsBlinded() const
-{
-    for (int z = eyeMin.z; z <= eyeMax.z; ++z)
-        for (int y = eyeMin.y; y <= eyeMax.y; ++y)
-            for (int x = eyeMin.x; x <= eyeMax.x; ++x)
-                if (hull->Get(x, y, z) == VoxelType::SpawnerRed)
-                    return false;
-    return eyeMax.x >= 0;
-}
+bool VoxelDroneAI::IsBlinded() const { return hadEyes && hull->CountType(VoxelType::SpawnerRed) == 0; }
 
 VoxelDroneAI::Threat VoxelDroneAI::Perceive(Vec3 c, bool damaged)
 {

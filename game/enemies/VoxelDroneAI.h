@@ -147,7 +147,6 @@ private:
     // Thinking
     void Enlist();
     void FindPlayer();
-    void FindEyes();
     bool IsBlinded() const;
     Threat Perceive(Vec3 c, bool damaged);
     void WatchForAlarm(Vec3 c, const Threat& threat);
@@ -205,7 +204,7 @@ private:
     Ref<MovingBody> body;
     Ref<Voxels::VoxelWorld> hull;
     int initialSolid = 1, lastSolid = 0; ///< cells of the hull
-    Int3 eyeMin{0}, eyeMax{-1};          ///< the cells between which its eyes lie
+    bool hadEyes = false;
     Ref<ScanTarget> scan;
 
     Ref<PilotTarget> prey; ///< in a match

@@ -136,9 +136,7 @@ void FusionCollapse::Survey()
                     room.emplace_back(world);
             }
 
-    const std::span<const uint8_t> cells = fallen->VoxelData();
-    auto copy = std::make_shared<SectionPlan::Structure>(
-        SectionPlan::Structure{{cells.begin(), cells.end()}, fallen->Dims, fallen->VoxelSize(), fallen->Pose().ToWorld(), Axis});
+    const auto copy = SectionPlan::Structure::Copy(*fallen, Axis);
     plan = std::make_shared<SectionPlan>();
     planning =
         Jobs::Schedule([copy, plan = plan, seed = EffectRandom().Bits()] { *plan = SectionPlan::Cut(*copy, seed, SpireRule); });
@@ -165,9 +163,7 @@ void FusionCollapse::BuildSection(SectionPlan::Section&& planned)
     world.Object().Add<LooseBody>().SetKinematic(true); // moves smoothly between steps
     section.world = world;
     section.basePos = world.Pose().Position();
-    const Vec3 size = section.box.Size();
-    section.width = std::max(size.x, size.z);
-    spireWidth = std::max(spireWidth, section.width);
+    spireWidth = std::max(spireWidth, section.Width());
     spire.insert(spire.end(), section.cells.begin(), section.cells.end());
     section.cells = {};
     world.Object().SetActive(false);
@@ -214,7 +210,7 @@ void FusionCollapse::Shudder()
         nextPop = Age + dice.Range(0.18f, 0.34f);
         const float size = dice.Range(5.0f, 9.0f);
         const Vec3 way = dice.OnUnitSphere() * Vec3{1, 0.3f, 1};
-        FX::VaultBlast::Play(top.centre + way * (0.45f * top.width), size, Object(), false);
+        FX::VaultBlast::Play(top.centre + way * (0.45f * top.Width()), size, Object(), false);
     }
     if (Age >= Hold)
         Release();
@@ -231,7 +227,7 @@ void FusionCollapse::Release()
     KorvaneAudio::PlayAt(SoundId::MissileBlast, at);
     KorvaneAudio::PlayAt(SoundId::CollapseThump, at);
     for (const Section& section : sections) // dust of a thousand years
-        Wreckage::Dust({section.centre.x, section.box.max.y, section.centre.z}, 3, 0.2f * section.width);
+        Wreckage::Dust({section.centre.x, section.box.max.y, section.centre.z}, 3, 0.2f * section.Width());
 }
 
 /// What stands below is in its way, not under it: it bores through.
@@ -263,7 +259,7 @@ void FusionCollapse::Move(Section& section)
     if (Released < 0)
         return;
     const Vec3 middle = section.centre + Down * drop;
-    if (!section.rammed && pilot.DistanceTo(middle) < 0.6f * section.width + 2) {
+    if (!section.rammed && pilot.DistanceTo(middle) < 0.6f * section.Width() + 2) {
         section.rammed = true;
         pilot.Shove(middle, 10);
         pilot.Hurt(RamDamage, middle);
@@ -281,7 +277,7 @@ void FusionCollapse::Smoulder(Section& section, Vec3 middle) const
     if (turn % HeatEvery == 0)
         section.world->Glow(section.edge, SeamHeat);
     if (turn % DustEvery == 0)
-        Wreckage::Dust({middle.x, section.box.max.y - Drop(), middle.z}, 2, 0.22f * section.width);
+        Wreckage::Dust({middle.x, section.box.max.y - Drop(), middle.z}, 2, 0.22f * section.Width());
     auto* effects = FX::FxSystem::Instance();
     if (turn % SparksEvery != 0 || !effects || section.edge.empty())
         return;
@@ -306,7 +302,8 @@ void FusionCollapse::Strike(Section& section, Vec3 middle, Vec3 velocity)
     Shrapnel(3, 24, 46);
     KorvaneAudio::PlayAt(SoundId::Collapse, at);
     Facility::PowerShock(at, 1);
-    Later(DustAfter, [box = Bounds::Around(at, {0.7f * section.width, 1, 0.7f * section.width})] { Wreckage::DustBelow(box); });
+    Later(DustAfter,
+          [box = Bounds::Around(at, {0.7f * section.Width(), 1, 0.7f * section.Width()})] { Wreckage::DustBelow(box); });
 }
 
 void FusionCollapse::Scatter(Section& section, Vec3 from, Vec3 carried)
@@ -320,11 +317,7 @@ void FusionCollapse::Scatter(Section& section, Vec3 from, Vec3 carried)
     for (Wreckage::Cells& piece : section.pieces)
         if (piece.size() >= SmallestRubble)
             ThrowRubble(section, std::move(piece), from, carried);
-    heavy.Add([world = section.world]() -> RubbleQueue::Release {
-        if (world)
-            world->ReleaseNative(); // its pieces stand
-        return {};
-    });
+    heavy.ThenFree(section.world);
 }
 
 void FusionCollapse::ThrowCubes(const Section& section, Vec3 from) const

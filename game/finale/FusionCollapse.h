@@ -56,7 +56,6 @@ private:
     struct Section : SectionPlan::Section {
         Ref<Voxels::VoxelWorld> world;
         Vec3 basePos{0};
-        float width = 0;
         bool rammed = false, struck = false;
     };
     struct Due {

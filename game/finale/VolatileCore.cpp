@@ -128,18 +128,12 @@ void VolatileCore::BuildCore()
 
 void VolatileCore::BuildRing(int index)
 {
-    constexpr int Points = 48;
-    const float radius = (1.45f + 0.18f * static_cast<float>(index)) * coreRadius;
     SceneObject& object = SceneObject::Create(fmt::format("Containment Ring {}", index), Object());
     object.Pose().SetLocalRotation(Euler(60.0f * static_cast<float>(index), 35.0f * static_cast<float>(index), 0));
     auto& ring = object.Add<LineRenderer>();
-    ring.inWorld = false;
+    ring.MakeRing((1.45f + 0.18f * static_cast<float>(index)) * coreRadius, 48);
     ring.material = FX::KorvaneMaterials::Glow(RingColor, 4);
     ring.width = 0.12f;
-    for (int i = 0; i <= Points; ++i) { // the first point closes it
-        const float angle = glm::two_pi<float>() * static_cast<float>(i % Points) / Points;
-        ring.points.push_back({radius * std::cos(angle), 0, radius * std::sin(angle)});
-    }
     rings.emplace_back(ring);
 }
 

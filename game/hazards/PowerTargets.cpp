@@ -118,7 +118,7 @@ void OnEnemyHit(const Hit& hit)
 {
     constexpr float BesideConduit = 1.6f;
     auto* vitals = FindFirst<PlayerVitals>();
-    if ((Net::NetGame::Active() && !Net::NetGame::IsCoop()) || !vitals || vitals->Dead())
+    if (Net::NetGame::IsVersus() || !vitals || vitals->Dead())
         return;
     const Vec3 pilot = vitals->Pose().Position();
     const auto* body = hit.collider->Object().GetInParents<VoxelWorld>();

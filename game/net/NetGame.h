@@ -27,6 +27,7 @@ public:
     static NetGame* Instance(); ///< none outside a match
     static bool Active() { return Instance() != nullptr; }
     static bool IsCoop() { return Active() && Instance()->Session.IsCoop; }
+    static bool IsVersus() { return Active() && !IsCoop(); }
     /// Enemies hear and think on this machine: always, but in a match only on its host.
     static bool RunsEnemies() { return !Active() || Instance()->Session.IsHost; }
     /// Pilots of that side may hurt this machine's.
