@@ -51,7 +51,6 @@ void GpuStore::Open()
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     white = WhiteTexel(GL_TEXTURE_2D);
     white3D = WhiteTexel(GL_TEXTURE_3D);
-    glGenTextures(1, &table);
 
     std::vector<uint16_t> indices;
     for (int quad = 0; quad < QuadsPerCall; ++quad)
@@ -72,7 +71,6 @@ void GpuStore::Close()
     // The context takes everything with it.
     meshes.clear();
     textures.clear();
-    tableRows = 0;
 }
 
 void GpuStore::Receive(const FrameDescription& frame)
@@ -139,15 +137,16 @@ void GpuStore::Receive(const TextureUpload& texture)
         glGenerateMipmap(target);
 }
 
+/// Each picture has a table of its own: software OpenGL would halt until nothing reads the old one any more.
 void GpuStore::SendTable(const std::vector<Vec4>& records)
 {
     const int whole = static_cast<int>(records.size()) / TableWidth, rest = static_cast<int>(records.size()) % TableWidth;
+    const int rows = (whole + 3) | 1; // never a power of two, for which programs would be compiled anew
+    glDeleteTextures(1, &table);
+    glGenTextures(1, &table);
     glBindTexture(GL_TEXTURE_2D, table);
-    if (whole + 1 > tableRows) {
-        tableRows = std::max((whole + 1) * 2, 32);
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32F, TableWidth, tableRows, 0, GL_RGBA, GL_FLOAT, nullptr);
-        Smooth(GL_TEXTURE_2D, {.smooth = false});
-    }
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32F, TableWidth, rows, 0, GL_RGBA, GL_FLOAT, nullptr);
+    Smooth(GL_TEXTURE_2D, {.smooth = false});
     if (whole)
         glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, TableWidth, whole, GL_RGBA, GL_FLOAT, records.data());
     if (rest)

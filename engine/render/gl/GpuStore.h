@@ -41,7 +41,6 @@ private:
     std::unordered_map<uint32_t, MeshCopy> meshes;
     std::unordered_map<uint32_t, TextureCopy> textures;
     uint32_t table = 0, white = 0, white3D = 0, emptyArray = 0, quadIndices = 0, quadArray = 0;
-    int tableRows = 0;
 };
 
 } // namespace Engine

@@ -328,7 +328,7 @@ void GraphicsDevice::DrawEffect(const FrameDescription& frame, int view, const E
     }
 }
 
-void GraphicsDevice::Draw(const FrameDescription& frame, float scale)
+void GraphicsDevice::DrawScene(const FrameDescription& frame, float scale)
 {
     ++frames;
     post.Resize(glm::max(Int2(Vec2(frame.size) * scale), Int2{1}));
@@ -340,20 +340,24 @@ void GraphicsDevice::Draw(const FrameDescription& frame, float scale)
     if (cells)
         cells->Prepare(frame);
     Check("preparing cells");
-    int last = -1;
+    lastView = -1;
     for (int i = 0; i < static_cast<int>(frame.views.size()); ++i)
         if (!frame.views[i].castersOnly)
-            DrawView(frame, i, std::exchange(last, i) < 0);
-    if (last < 0) {
+            DrawView(frame, i, std::exchange(lastView, i) < 0);
+    if (lastView < 0) {
         glBindFramebuffer(GL_FRAMEBUFFER, post.Scene().framebuffer);
         const float black[4]{};
         glClearBufferfv(GL_COLOR, 0, black);
     }
+}
+
+void GraphicsDevice::FinishPicture(const FrameDescription& frame)
+{
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
-    if (last >= 0)
+    if (lastView >= 0)
         for (const EffectDescription& effect : frame.effects)
-            DrawEffect(frame, last, effect);
+            DrawEffect(frame, lastView, effect);
     Check("drawing effects");
     if (frame.bloom)
         post.Glow(programs, store);

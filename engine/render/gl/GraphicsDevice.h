@@ -18,8 +18,9 @@ class GraphicsDevice {
 public:
     void Open(std::unique_ptr<ScenePass> cells);
     void Close();
-    void Draw(const FrameDescription& frame, float scale); ///< into the window's back buffer
-    Picture Capture(const FrameDescription& frame);        ///< the one drawn last, once more
+    void DrawScene(const FrameDescription& frame, float scale); ///< what cameras see
+    void FinishPicture(const FrameDescription& frame);          ///< effects, bloom and texts, into the window's back buffer
+    Picture Capture(const FrameDescription& frame);             ///< the one drawn last, once more
 
     // ---- For who draws a part of the scene in its own way -----------------------------------------------------------
     /// Compiles at first use. `defines` are lines like "#define CELLS\n"; `Prelude.glsl` tells what every shader finds. A
@@ -66,6 +67,7 @@ private:
     bool drawsOnProcessor = false;
     uint32_t views = 0; ///< a uniform buffer with a block for each view
     uint64_t frames = 0;
+    int lastView = -1; ///< of cameras in this frame; −1: there is none
 };
 
 } // namespace Engine

@@ -80,8 +80,10 @@ void RenderThread::Close()
 void RenderThread::Submit()
 {
     std::unique_lock guard(lock);
+    nextWaits = true;
     Wait(guard);
-    task = [this, &frame = frames[next]](GraphicsDevice& device) { Show(device, SDL_GL_GetCurrentWindow(), frame); };
+    nextWaits = false;
+    task = [this, &frame = frames[next]](GraphicsDevice& device) { Draw(device, SDL_GL_GetCurrentWindow(), frame); };
     next ^= 1;
     changed.notify_all();
 }
@@ -103,24 +105,50 @@ RenderThread::Times RenderThread::LastTimes()
     return times;
 }
 
-void RenderThread::Show(GraphicsDevice& device, SDL_Window* window, const FrameDescription& frame)
+/// Software OpenGL sorts triangles on this thread and draws pixels on all others. Where the next picture waits already, the
+/// passes over this one run while the next one's triangles are sorted, and it is shown after that.
+void RenderThread::Draw(GraphicsDevice& device, SDL_Window* window, const FrameDescription& frame)
 {
-    const double began = Time::Real();
-    device.Draw(frame, scale);
+    began = Time::Real();
+    device.DrawScene(frame, scale);
+    if (std::exchange(isHeld, false))
+        SteerScale(Show(window));
+    device.FinishPicture(frame);
+    if (frame.views.empty())
+        Show(window); // a picture without a scene says nothing about the scene's resolution
+    else if (!(isHeld = device.DrawsOnProcessor() && NextWaits()))
+        SteerScale(Show(window));
+}
+
+bool RenderThread::NextWaits()
+{
+    const std::lock_guard guard(lock);
+    return nextWaits;
+}
+
+/// Returns the milliseconds that the picture took.
+float RenderThread::Show(SDL_Window* window)
+{
     const double described = Time::Real();
     glFinish(); // the thread has nothing else to do, and so knows what the picture took
     const double finished = Time::Real();
+    const auto waited = static_cast<float>(finished - described) * 1000,
+               took = static_cast<float>(finished - std::max(began, shown)) * 1000;
     {
         const std::lock_guard guard(lock);
-        times = {static_cast<float>(described - began) * 1000, static_cast<float>(finished - described) * 1000, scale};
+        times = {took - waited, waited, scale};
     }
-    if (steers && !frame.views.empty()) // a picture without a scene says nothing about it
-        SteerScale(static_cast<float>(finished - began) * 1000);
     SDL_GL_SwapWindow(window);
+    shown = Time::Real();
+    return took;
 }
 
 void RenderThread::SteerScale(float milliseconds)
 {
+    if (!steers)
+        return;
+    if (!steers)
+        return;
     // A lone halt, while a program is compiled or a level taken in, says nothing about the resolution.
     smoothed += (std::min(milliseconds, 3 * SlowFrame) - smoothed) * 0.1f;
     ++sinceChange;

@@ -37,7 +37,9 @@ public:
 
 private:
     void Work(SDL_Window* window, void* context, std::unique_ptr<ScenePass> cells);
-    void Show(GraphicsDevice& device, SDL_Window* window, const FrameDescription& frame);
+    void Draw(GraphicsDevice& device, SDL_Window* window, const FrameDescription& frame);
+    bool NextWaits();
+    float Show(SDL_Window* window);
     void SteerScale(float milliseconds);
     void Wait(std::unique_lock<std::mutex>& guard); ///< until the thread has nothing to do
 
@@ -47,8 +49,10 @@ private:
     std::mutex lock;
     std::condition_variable changed;
     std::function<void(GraphicsDevice&)> task; ///< what the thread is to do, or does
-    bool ending = false;
+    bool nextWaits = false, ending = false;
     Times times;
+    double began = 0, shown = 0; ///< the picture being drawn; the last one, when that was done
+    bool isHeld = false;         ///< a finished picture isn't shown yet
     float scale = 1, smoothed = 0;
     int sinceChange = 0;
     bool steers = false;
