@@ -23,8 +23,9 @@ float Reach(const LampDescription& lamp, const Bounds& box)
     return fade * fade * std::max({lamp.light.r, lamp.light.g, lamp.light.b}) / (far + 1);
 }
 
-/// Orders floats as unsigned numbers, nearest last.
-uint32_t FarFirst(float distance) { return ~std::bit_cast<uint32_t>(std::max(distance, 0.0f)); }
+/// Orders distances as unsigned numbers.
+uint32_t NearFirst(float distance) { return std::bit_cast<uint32_t>(std::max(distance, 0.0f)); }
+uint32_t FarFirst(float distance) { return ~NearFirst(distance); }
 
 /// The part of the picture that a box may cover, −1..1; all of it for one that reaches behind the eye.
 Bounds OnScreen(const Mat4& viewProjection, const Bounds& box)
@@ -80,15 +81,15 @@ void FrameWriter::Sort(ViewDescription& view, int number)
         if (!forThisOne && (!view.Sees(thing.bounds) || (queue != Queue::Overlay && cells && cells->Hides(number, thing.bounds))))
             continue;
         const uint64_t order = static_cast<uint64_t>(std::clamp(thing.order, -30000, 30000) + 30000) << 48;
-        const uint64_t farFirst = order | static_cast<uint64_t>(FarFirst(std::sqrt(thing.bounds.SquaredDistance(view.position))))
-                                              << 16;
+        const float distance = std::sqrt(thing.bounds.SquaredDistance(view.position));
+        const uint64_t farFirst = order | static_cast<uint64_t>(FarFirst(distance)) << 16;
         if (thing.material->File()->soft > 0) {
             soft.push_back({farFirst, i});
             view.softArea.Add(OnScreen(view.viewProjection, thing.bounds));
             continue;
         }
         switch (queue) {
-        case Queue::Opaque: opaque.push_back({SameCall(thing), i}); break;
+        case Queue::Opaque: opaque.push_back({SameCall(thing) << 16 | NearFirst(distance) >> 16, i}); break;
         case Queue::Transparent: transparent.push_back({farFirst, i}); break;
         case Queue::Additive: additive.push_back({order | SameCall(thing), i}); break;
         case Queue::Overlay: overlay.push_back({order, i}); break;

@@ -291,10 +291,11 @@ void GraphicsDevice::DrawView(const FrameDescription& frame, int number, bool fi
         glClearBufferfv(GL_DEPTH, 0, &farthest);
     if (first || view.clear == Camera::Clear::Sky || view.clear == Camera::Clear::Color)
         glClearBufferfv(GL_COLOR, 0, &behind.x);
+    DrawRange(frame, number, view.opaque); // small things, mostly debris before one's nose: what they hide costs little then
+    ReadyForOpaque();
     if (cells)
         cells->Draw(frame, number);
     Check("drawing cells");
-    DrawRange(frame, number, view.opaque);
     DrawRange(frame, number, view.sky);
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
