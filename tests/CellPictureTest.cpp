@@ -242,3 +242,38 @@ TEST(CellPicture, AGridMayBeSeenFromAfarAloneOrFromNearBy)
     cube.Picture()->seenTo = 6;
     EXPECT_EQ(Different(Shown(play), seen), 0);
 }
+
+TEST(CellPicture, SmallBodiesLookTheSameDrawnAtOnceOrChunkByChunk)
+{
+    Play play(true);
+    Scenes::Around().sky = Scenes::Around().horizon = Scenes::Around().ground = Color{0.5f};
+    Eye({4, 3, -2}, {2, 1, 2});
+    constexpr VoxelType Types[] = {VoxelType::Concrete, VoxelType::HullWhite, VoxelType::GlowingOre, VoxelType::CoreSteel};
+    const auto pictures = [&](Int3 cells, int mostDraws) {
+        VoxelWorld& body = World(cells, false, "Body");
+        Random dice(4);
+        for (int i = 0; i < 60; ++i) {
+            const Int3 at{dice.Range(0, 22), dice.Range(0, 20), dice.Range(0, 22)};
+            Fill(body, at, at + Int3{dice.Range(1, 8), dice.Range(1, 8), dice.Range(1, 8)}, Types[i % 4]);
+        }
+        Finish(body);
+        std::vector<Picture> taken{Shown(play)};
+        EXPECT_EQ(RenderWorld::The().LastStatistics().draws <= 1, mostDraws == 1);
+        body.CarveSphere({4, 2, 1}, 1.4f); // it is hit, and glows
+        play.Frame();
+        taken.push_back(RenderWorld::The().Capture());
+        body.Picture()->Recolour([](uint32_t color) { return color & 0xFF0000FF; });
+        taken.push_back(Shown(play));
+        body.Object().DestroyNow();
+        return taken;
+    };
+    // DBG
+    const std::vector<Picture> whole = pictures({30, 28, 30}, 1), parts = pictures({30, 28, 48}, 99);
+    for (size_t i = 0; i < whole.size(); ++i)
+        EXPECT_LT(Different(whole[i], parts[i]), 5) << "picture " << i;
+    for (int i = 0; i < 3; ++i)
+        Png::Write(fmt::format("/tmp/coarse/a{}.png", i), whole[i]),
+            Png::Write(fmt::format("/tmp/coarse/b{}.png", i), parts[i]); // DBG
+    EXPECT_GT(Different(whole[0], whole[1]), 200);
+    EXPECT_GT(Different(whole[1], whole[2]), 200);
+}

@@ -1,5 +1,7 @@
 #include "engine/render/CellChunk.h"
 
+#include <utility>
+
 namespace Engine {
 namespace {
 
@@ -27,6 +29,55 @@ Vec3 UnpackEmission(uint32_t packed)
 {
     const Vec3 mantissa(packed & 511, packed >> 9 & 511, packed >> 18 & 511);
     return mantissa * std::ldexp(1.0f, static_cast<int>(packed >> 27) - ExponentBias - MantissaBits);
+}
+
+std::shared_ptr<const CellChunk> CellChunk::Join(std::span<const std::shared_ptr<const CellChunk>> chunks)
+{
+    auto joined = std::make_shared<CellChunk>();
+    size_t corners = 0, looks = 0;
+    for (const auto& chunk : chunks) {
+        if (!chunk)
+            continue;
+        if (joined->palette && joined->palette != chunk->palette)
+            return nullptr;
+        joined->palette = chunk->palette;
+        corners += chunk->vertices.size();
+        looks += chunk->skin.size();
+    }
+    joined->vertices.resize(corners);
+    joined->skin.reserve(looks);
+    std::vector<uint32_t> skins;
+    for (const auto& chunk : chunks) {
+        skins.push_back(static_cast<uint32_t>(joined->skin.size()));
+        if (chunk)
+            joined->skin.insert(joined->skin.end(), chunk->skin.begin(), chunk->skin.end());
+    }
+
+    uint32_t first = 0;
+    for (int kind = 0; kind < Kinds; ++kind)
+        for (int direction = 0; direction < 6; ++direction) {
+            const auto each = [&](auto&& visit) {
+                for (size_t i = 0; i < chunks.size(); ++i)
+                    if (chunks[i])
+                        for (uint32_t at = chunks[i]->starts[kind][direction]; at < chunks[i]->starts[kind][direction + 1];
+                             at += 4)
+                            visit(i, &chunks[i]->vertices[at]);
+            };
+            std::array<uint32_t, MostJoined + 1> places{}; // by plane
+            each([&](size_t, const CellVertex* quad) { places[quad->Plane(direction / 2)] += 4; });
+            joined->starts[kind][direction] = first;
+            for (int plane = MostJoined; plane >= 0; --plane)
+                first += std::exchange(places[plane], first);
+            joined->starts[kind][direction + 1] = first;
+            each([&](size_t chunk, const CellVertex* quad) {
+                uint32_t& place = places[quad->Plane(direction / 2)];
+                for (int i = 0; i < 4; ++i, ++place) {
+                    joined->vertices[place] = quad[i];
+                    joined->vertices[place].skin += skins[chunk];
+                }
+            });
+        }
+    return joined;
 }
 
 } // namespace Engine

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 namespace Engine {
@@ -19,6 +20,7 @@ struct CellVertex {
     uint16_t face = 0;
     uint32_t skin = 0; ///< where in the skin the grid's first cell would stand if the face reached there; it may wrap round
     uint32_t wear = 0; ///< how much cells differ, and how worn they are, a byte each. The upper half is free for who draws
+    uint16_t Plane(int axis) const { return axis == 0 ? x : axis == 1 ? y : z; }
     bool operator==(const CellVertex&) const = default;
 };
 static_assert(sizeof(CellVertex) == 16);
@@ -39,9 +41,11 @@ struct CellPalette {
     bool operator==(const CellPalette&) const = default;
 };
 
-/// The faces of a box of cells: four vertices a quad, drawn as 0 1 2, 0 2 3, grouped by kind and then by direction. Never
+/// The faces of a box of cells: four vertices a quad, drawn as 0 1 2, 0 2 3, grouped by kind and then by direction. Those that
+/// look one way come from the far end of their axis to the near one: so all that face an eye are one run for each axis. Never
 /// changed once it is shown: the thread that draws may be reading it. A new picture is a new chunk.
 struct CellChunk {
+    static constexpr int MostJoined = 64; ///< cells along each axis
     enum Kind {
         Plain,   ///< colour and lamps are all
         Hot,     ///< glows with the heat of its cells
@@ -57,6 +61,9 @@ struct CellChunk {
     /// of both. Behind it, where the face says so, a byte of heat as `CellHeat` reads it.
     std::vector<uint16_t> skin;
     std::shared_ptr<const CellPalette> palette;
+
+    /// All of a small grid's chunks as one, which is drawn at once. None where they don't share a palette.
+    static std::shared_ptr<const CellChunk> Join(std::span<const std::shared_ptr<const CellChunk>> chunks);
 };
 
 } // namespace Engine

@@ -28,9 +28,9 @@ struct CellPicture {
     struct Chunk {
         std::shared_ptr<const CellChunk> faces;
         uint32_t body;
-        bool dense;     ///< many corners for few pixels
-        bool plain;     ///< nothing but colour and lamps tells most of its faces apart
-        uint8_t facing; ///< directions whose faces may be turned to the eye, a bit each
+        bool dense;                                      ///< many corners for few pixels
+        bool plain;                                      ///< nothing but colour and lamps tells most of its faces apart
+        std::array<uint32_t, CellChunk::Kinds + 1> runs; ///< first of each kind in `runs`, and the end
         Lamps lamps;
     };
 
@@ -46,10 +46,11 @@ struct CellPicture {
     bool hasShadows = false;
     std::vector<Body> bodies;
     std::vector<Chunk> chunks;
+    std::vector<BatchRange> runs;  ///< vertices of a chunk whose faces are turned to the eye
     std::vector<BatchRange> views; ///< the chunks of each view, near ones first
     std::vector<Vec4> table;
 
-    void Clear() { bodies.clear(), chunks.clear(), views.clear(), table.clear(), shadows = {}, hasShadows = false; }
+    void Clear() { bodies.clear(), chunks.clear(), runs.clear(), views.clear(), table.clear(), shadows = {}, hasShadows = false; }
 };
 
 } // namespace Engine

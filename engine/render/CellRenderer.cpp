@@ -9,6 +9,7 @@ namespace Engine {
 namespace {
 
 constexpr size_t MostBoxes = 256;
+constexpr float MostJoined = 8; ///< metres: in a larger grid the chunks differ too much in lamps and in what is seen of them
 
 } // namespace
 
@@ -20,7 +21,7 @@ void CellRenderer::Resize(Int3 toCells, float toCellSize, int toChunkSize)
     chunks = (cells + chunkSize - 1) / chunkSize;
     faces.assign(static_cast<size_t>(chunks.x) * chunks.y * chunks.z, nullptr);
     reaches.assign(faces.size(), {});
-    shownIsStale = true;
+    shownIsStale = wholeIsStale = true;
 }
 
 void CellRenderer::CopyFrom(const CellRenderer& other)
@@ -29,10 +30,13 @@ void CellRenderer::CopyFrom(const CellRenderer& other)
     faces = other.faces;
     reaches = other.reaches;
     material = other.material;
+    whole = other.whole;
+    wholeIsStale = other.wholeIsStale;
 }
 
 void CellRenderer::Recolour(const std::function<uint32_t(uint32_t)>& change)
 {
+    wholeIsStale = true;
     std::shared_ptr<const CellPalette> from, to; // chunks of one body mostly share theirs
     for (std::shared_ptr<const CellChunk>& chunk : faces) {
         if (!chunk)
@@ -55,6 +59,7 @@ void CellRenderer::SetChunk(Int3 chunk, std::shared_ptr<const CellChunk> to)
         to = nullptr;
     std::shared_ptr<const CellChunk>& place = faces[ChunkIndex(chunk)];
     shownIsStale |= !place != !to;
+    wholeIsStale = true;
     Reaches& reach = reaches[ChunkIndex(chunk)];
     reach = {};
     if (to)
@@ -81,6 +86,30 @@ const std::vector<Int3>& CellRenderer::Shown()
                         shown.push_back({x, y, z});
     }
     return shown;
+}
+
+const std::shared_ptr<const CellChunk>* CellRenderer::Whole(int& mayMake)
+{
+    const int longest = std::max({cells.x, cells.y, cells.z});
+    if (longest > CellChunk::MostJoined || static_cast<float>(longest) * cellSize > MostJoined || Shown().size() < 2)
+        return nullptr;
+    if (wholeIsStale) {
+        if (mayMake <= 0)
+            return nullptr;
+        --mayMake;
+        whole = CellChunk::Join(faces);
+        wholeIsStale = false;
+    }
+    return whole ? &whole : nullptr;
+}
+
+CellRenderer::Reaches CellRenderer::AllReaches() const
+{
+    Reaches all;
+    for (const Reaches& chunk : reaches)
+        for (size_t i = 0; i < all.size(); ++i)
+            all[i].Add(chunk[i]);
+    return all;
 }
 
 void CellRenderer::Renewed(Int3 minCell, Int3 endCell)

@@ -46,14 +46,19 @@ private:
     struct Reach {
         glm::u16vec3 min{UINT16_MAX}, max{0};
         bool IsEmpty() const { return min.x > max.x; }
+        void Add(const Reach& other) { min = glm::min(min, other.min), max = glm::max(max, other.max); }
     };
     using Reaches = std::array<Reach, 6>;
 
+    Reaches AllReaches() const;
     size_t ChunkIndex(Int3 chunk) const
     {
         return chunk.x + static_cast<size_t>(chunks.x) * (chunk.y + static_cast<size_t>(chunks.y) * chunk.z);
     }
     const std::vector<Int3>& Shown(); ///< the chunks that have faces
+    /// All faces of a small grid in one chunk. None for large ones, or when it must be made anew and `mayMake` is used up:
+    /// then its chunks are drawn one by one.
+    const std::shared_ptr<const CellChunk>* Whole(int& mayMake);
 
     Int3 cells{0}, chunks{0};
     float cellSize = 0.25f;
@@ -62,6 +67,8 @@ private:
     std::vector<Reaches> reaches; ///< of each chunk
     std::vector<Int3> shown;
     bool shownIsStale = false;
+    std::shared_ptr<const CellChunk> whole;
+    bool wholeIsStale = true;
     const SolidityGrid* solid = nullptr;
     std::vector<CellBox> renewed; ///< since the scene last looked
 };

@@ -14,6 +14,7 @@ constexpr float WallSize = 8;      ///< metres; a grid smaller than this two way
 constexpr int FramesToSettle = 60; ///< that a wall must have stood still after a move
 constexpr float DensePixels = 250; ///< of the whole picture's, for each corner of a chunk: with fewer its faces are small
 constexpr int FewLamps = 6;        ///< that a group shares even near the eye
+constexpr int MostJoined = 16;     ///< grids a frame; each takes 5 to 30 µs
 
 /// Metres that a grid measures along its second longest edge.
 float Breadth(const CellRenderer& grid)
@@ -23,6 +24,19 @@ float Breadth(const CellRenderer& grid)
 }
 
 float SquaredDistance(Vec3 a, Vec3 b) { return glm::dot(a - b, a - b); }
+
+/// The first of some quads that look one way whose plane lies before this place on its axis.
+uint32_t FirstBefore(const CellChunk& chunk, uint32_t from, uint32_t to, int axis, float place)
+{
+    while (from < to) {
+        const uint32_t middle = from + (to - from) / 8 * 4;
+        if (static_cast<float>(chunk.vertices[middle].Plane(axis)) < place)
+            to = middle;
+        else
+            from = middle + 4;
+    }
+    return from;
+}
 
 } // namespace
 
@@ -43,18 +57,15 @@ void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
     looks.clear();
     for (const CellRenderer* grid : grids)
         looks.push_back(Describe(*grid, picture));
+    mayJoin = MostJoined;
     sights.resize(frame.views.size());
     for (size_t i = 0; i < frame.views.size(); ++i) {
         sights[i].Look(air, frame.views[i]);
         Show(frame, static_cast<int>(i), picture);
     }
-    for (const CellPicture::Chunk& chunk : picture.chunks) {
-        for (const CellChunk::Starts& faces : chunk.faces->starts)
-            for (int face = 0; face < 6; ++face)
-                if (chunk.facing >> face & 1)
-                    frame.vertices += static_cast<int>(faces[face + 1] - faces[face]);
-        ++frame.draws;
-    }
+    frame.draws += static_cast<int>(picture.chunks.size());
+    for (const BatchRange& run : picture.runs)
+        frame.vertices += static_cast<int>(run.end - run.first);
 }
 
 CellScene::Look CellScene::Describe(const CellRenderer& grid, CellPicture& picture)
@@ -143,6 +154,29 @@ uint8_t CellScene::Facing(const Sight& sight, const CellRenderer::Reaches& reach
     return faces;
 }
 
+/// Notes which of a chunk's faces are turned to the eye.
+void CellScene::AddRuns(const Candidate& seen, CellPicture& picture, CellPicture::Chunk& chunk)
+{
+    for (int kind = 0; kind < CellChunk::Kinds; ++kind) {
+        chunk.runs[kind] = static_cast<uint32_t>(picture.runs.size());
+        for (int axis = 0; axis < 3; ++axis) {
+            const uint32_t* starts = &chunk.faces->starts[kind][2 * axis];
+            BatchRange run{starts[1], starts[1]};
+            if (seen.facing >> 2 * axis & 1)
+                run.first = FirstBefore(*chunk.faces, starts[0], starts[1], axis, seen.eye[axis]);
+            if (seen.facing >> (2 * axis + 1) & 1)
+                run.end = FirstBefore(*chunk.faces, starts[1], starts[2], axis, seen.eye[axis]);
+            if (run.first == run.end)
+                continue;
+            if (picture.runs.size() > chunk.runs[kind] && picture.runs.back().end == run.first)
+                picture.runs.back().end = run.end;
+            else
+                picture.runs.push_back(run);
+        }
+    }
+    chunk.runs[CellChunk::Kinds] = static_cast<uint32_t>(picture.runs.size());
+}
+
 void CellScene::Show(const FrameDescription& frame, int number, CellPicture& picture)
 {
     const ViewDescription& view = frame.views[number];
@@ -162,21 +196,30 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         const Mat3 turn(toWorld);
         const Vec3 half = (glm::abs(turn[0]) + glm::abs(turn[1]) + glm::abs(turn[2])) * (edge * 0.5f) - Inside;
         const Vec3 eye = grid.Pose().PointToLocal(view.position) / grid.cellSize;
-        for (const Int3 chunk : grid.Shown()) {
-            const Vec3 centre = Vec3(toWorld * Vec4((Vec3(chunk) + 0.5f) * edge, 1));
-            const Bounds box{centre - half, centre + half};
+        const auto add = [&](const std::shared_ptr<const CellChunk>& faces, const CellRenderer::Reaches& reaches,
+                             const Bounds& box) {
             if (!sight.Sees(box) || !view.Sees(box.Grown(Inside)))
-                continue;
-            const uint8_t facing = Facing(sight, grid.reaches[grid.ChunkIndex(chunk)], toWorld, eye);
+                return;
+            const uint8_t facing = Facing(sight, reaches, toWorld, eye);
             if (!facing)
-                continue;
+                return;
+            const Vec3 centre = box.Centre();
             const float distance = SquaredDistance(centre, view.position);
             const int doublings =
                 distance < 4 * FineDistance * FineDistance ? 1 : 2; // of the air map's blocks: so few lists of lamps meet
             const Vec3 groupCorner = air.Corner(air.BlockAt(centre) >> doublings << doublings);
             const Bounds group{groupCorner, groupCorner + AirMap::BlockSize * static_cast<float>(1 << doublings)};
-            candidates.push_back(
-                {group, SquaredDistance(group.Centre(), view.position), distance, static_cast<uint32_t>(i), chunk, facing, box});
+            candidates.push_back({group, SquaredDistance(group.Centre(), view.position), distance, static_cast<uint32_t>(i),
+                                  &faces, facing, eye, box});
+        };
+        if (const auto* whole = grid.Whole(mayJoin)) {
+            add(*whole, grid.AllReaches(), grid.WorldBounds());
+            continue;
+        }
+        for (const Int3 chunk : grid.Shown()) {
+            const Vec3 centre = Vec3(toWorld * Vec4((Vec3(chunk) + 0.5f) * edge, 1));
+            const size_t place = grid.ChunkIndex(chunk);
+            add(grid.faces[place], grid.reaches[place], {centre - half, centre + half});
         }
     }
     std::sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) {
@@ -190,9 +233,9 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         const CellRenderer& grid = *grids[seen.body];
         const bool distant = seen.group.SquaredDistance(view.position) > FineDistance * FineDistance;
         CellPicture::Chunk& chunk = picture.chunks.emplace_back();
-        chunk.faces = grid.faces[grid.ChunkIndex(seen.chunk)];
+        chunk.faces = *seen.faces;
         chunk.body = seen.body;
-        chunk.facing = seen.facing;
+        AddRuns(seen, picture, chunk);
         const float width =
             static_cast<float>(grid.chunkSize) * grid.cellSize * view.projection[1][1] * static_cast<float>(frame.size.y);
         chunk.dense = width * width < DensePixels * static_cast<float>(chunk.faces->vertices.size()) * seen.distance;

@@ -40,8 +40,9 @@ private:
         Bounds group;
         float groupDistance, distance; ///< squared
         uint32_t body;
-        Int3 chunk;
-        uint8_t facing;
+        const std::shared_ptr<const CellChunk>* faces;
+        uint8_t facing; ///< directions whose faces may be turned to the eye, a bit each
+        Vec3 eye;       ///< in cells
         Bounds box;
     };
 
@@ -49,6 +50,7 @@ private:
     CellPicture::Lamps Light(const FrameDescription& frame, const Bounds& box, int mostPoints) const;
     Look Describe(const CellRenderer& grid, CellPicture& picture);
     static uint8_t Facing(const Sight& sight, const CellRenderer::Reaches& reaches, const Mat4& toWorld, Vec3 eye);
+    static void AddRuns(const Candidate& seen, CellPicture& picture, CellPicture::Chunk& chunk);
     void Show(const FrameDescription& frame, int view, CellPicture& picture);
 
     AirMap air;
@@ -62,6 +64,7 @@ private:
     std::vector<Vec4> usual;
     std::vector<uint16_t> suns;
     std::vector<Candidate> candidates;
+    int mayJoin = 0; ///< small grids in this frame
 };
 
 } // namespace Engine

@@ -19,7 +19,7 @@ CellChunk BitMesher::Mesh()
     Slice slice;
     for (slice.direction = 0; slice.direction < 6; ++slice.direction) {
         faces.Begin(slice.direction);
-        for (slice.layer = 0; slice.layer < extent[slice.direction / 2]; ++slice.layer) {
+        for (slice.layer = extent[slice.direction / 2] - 1; slice.layer >= 0; --slice.layer) {
             if (!(layers[slice.direction] >> slice.layer & 1))
                 continue;
             Cut(slice);

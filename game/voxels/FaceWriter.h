@@ -8,7 +8,7 @@ class FaceWriter {
 public:
     explicit FaceWriter(const VoxelMeshJob& job);
 
-    /// Faces are added direction by direction, 0..5 for +x −x +y −y +z −z.
+    /// Faces are added direction by direction, 0..5 for +x −x +y −y +z −z, from the far end of the axis to the near one.
     void Begin(int direction);
     /// A face of this kind over `across` × `up` cells from `cell` on, along the two other axes in their order. Returns
     /// where its cells' looks go, row after row: see `Look`, and for all but plain faces a byte of heat behind each.

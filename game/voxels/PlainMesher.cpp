@@ -36,7 +36,7 @@ CellChunk PlainMesher::Mesh()
     FaceWriter faces(job);
     for (int direction = 0; direction < 6; ++direction) {
         faces.Begin(direction);
-        for (int layer = job.chunkMin[direction / 2]; layer < end[direction / 2]; ++layer)
+        for (int layer = end[direction / 2] - 1; layer >= job.chunkMin[direction / 2]; --layer)
             MeshSlice(faces, direction, layer);
     }
     return faces.Finish();

@@ -34,7 +34,7 @@ private:
     std::string Whens(const ShaderFile& shader, const FrameDescription& frame) const;
     void DrawShadows(const CellPicture& picture, const FrameDescription& frame);
     void DrawQuads(uint32_t first, uint32_t vertices);
-    void DrawFaces(const CellChunk::Starts& faces, uint8_t facing);
+    void DrawFaces(const CellPicture& picture, uint32_t chunk, CellChunk::Kind kind);
     void GetGoing();
     const Program& Make(const ShaderFile& shader, const FrameDescription& frame, int recipe);
     void GetReady(const FrameDescription& frame, int view);

@@ -83,9 +83,6 @@ const CellStore::Copy& CellStore::Take(const std::shared_ptr<const CellChunk>& c
     copy.original = chunk;
     SendSkin(*chunk, copy);
 
-    for (size_t kind = 0; kind < CellChunk::Kinds; ++kind)
-        for (size_t i = 0; i < copy.starts[kind].size(); ++i)
-            copy.starts[kind][i] = copy.first + chunk->starts[kind][i];
     const uint32_t row = RowOf(chunk->palette) << 16;
     corners.assign(chunk->vertices.begin(), chunk->vertices.end());
     for (CellVertex& corner : corners) {

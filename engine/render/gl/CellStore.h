@@ -17,7 +17,6 @@ public:
         std::weak_ptr<const CellChunk> original;
         uint32_t first = 0, count = 0;        ///< vertices
         uint32_t firstSkin = 0, skinRows = 0; ///< in the texture
-        std::array<CellChunk::Starts, CellChunk::Kinds> starts{};
     };
 
     void Open(GraphicsDevice& device);
