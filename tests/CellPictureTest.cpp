@@ -267,13 +267,9 @@ TEST(CellPicture, SmallBodiesLookTheSameDrawnAtOnceOrChunkByChunk)
         body.Object().DestroyNow();
         return taken;
     };
-    // DBG
     const std::vector<Picture> whole = pictures({30, 28, 30}, 1), parts = pictures({30, 28, 48}, 99);
     for (size_t i = 0; i < whole.size(); ++i)
         EXPECT_LT(Different(whole[i], parts[i]), 5) << "picture " << i;
-    for (int i = 0; i < 3; ++i)
-        Png::Write(fmt::format("/tmp/coarse/a{}.png", i), whole[i]),
-            Png::Write(fmt::format("/tmp/coarse/b{}.png", i), parts[i]); // DBG
     EXPECT_GT(Different(whole[0], whole[1]), 200);
     EXPECT_GT(Different(whole[1], whole[2]), 200);
 }
