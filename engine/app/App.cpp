@@ -120,8 +120,10 @@ void Frame()
         stage.Call(Phase::BeforeRender);
         Draw(watch, [&] { stage.Call(Phase::Gui, GuiPass::NextDrawer); });
     }
-    if (stage.EndFrame() && drawing)
+    if (stage.EndFrame() && drawing) {
+        RenderWorld::The().ExpectScene();
         Draw(watch, [] { Log::Guard("The loading picture", [] { Loading(Scenes::Active()); }); });
+    }
     times.end = watch.Lap();
 }
 

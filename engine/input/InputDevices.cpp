@@ -97,6 +97,8 @@ void HearFinger(const SDL_TouchFingerEvent& finger)
 
 void HearWindow(const SDL_WindowEvent& event)
 {
+    if (Window::Handle() && event.windowID != SDL_GetWindowID(Window::Handle()))
+        return; // hidden ones in which nobody plays
     switch (event.event) {
     case SDL_WINDOWEVENT_SIZE_CHANGED: return Window::Resized(event.data1, event.data2);
     case SDL_WINDOWEVENT_MINIMIZED: return Window::Hidden(true);

@@ -15,7 +15,6 @@ namespace Engine {
 namespace {
 
 constexpr float FaintestLamp = 0.001f;
-constexpr int Forms = 3; ///< in which a shader may have to draw
 
 float Milliseconds(double since) { return static_cast<float>(Time::Real() - since) * 1000; }
 
@@ -36,9 +35,12 @@ bool RenderWorld::Open(const Options& options)
         cells = pass.get();
         if (thread.Open(Window::Handle(), std::move(pass), options.scale)) {
             ++windows;
-            ready = 0;
+            likely.clear();
             getsReady = options.getsReady;
             covered = false;
+            scene = Scene::Known;
+            if (getsReady)
+                rehearsal.Open(thread.Driver());
             return true;
         }
         Window::Close();
@@ -50,6 +52,7 @@ bool RenderWorld::Open(const Options& options)
 void RenderWorld::Close()
 {
     thread.Close();
+    rehearsal.Close();
     cells = nullptr;
     looseMeshes.clear();
     effects.clear();
@@ -74,7 +77,9 @@ void RenderWorld::DescribeLamps(FrameDescription& frame)
 void RenderWorld::DescribeCameras(FrameDescription& frame)
 {
     cameras.clear();
-    if (covered && IsReady())
+    frame.bloom = false;
+    frame.distortion = 0;
+    if (scene == Scene::Building || (covered && scene == Scene::Known && (rehearsal.IsRunning() || likely.empty())))
         return;
     for (const Camera* camera : Camera::All())
         if (camera->IsActive() && !camera->IsCondemned() && camera->mask != 0)
@@ -91,32 +96,45 @@ void RenderWorld::DescribeCameras(FrameDescription& frame)
         view.clear = camera->clear;
         view.background = camera->background;
     }
-    frame.bloom = !cameras.empty() && cameras.back()->bloom;
-    frame.distortion = cameras.empty() ? 0 : cameras.back()->distortion;
+    if (cameras.empty())
+        return;
+    frame.bloom = cameras.back()->bloom;
+    frame.distortion = cameras.back()->distortion;
 }
 
-bool RenderWorld::IsReady() const { return !getsReady || ready >= Material::ShadersInUse().size() * Forms; }
+/// Software OpenGL takes ten seconds to compile all that a scene may need. Where nothing covers the scene, the picture before
+/// it stays until all cores have done that; else the game goes on, and the scene waits.
+void RenderWorld::Rehearse(FrameDescription& frame)
+{
+    if (scene == Scene::Building) {
+        scene = Scene::New;
+        return;
+    }
+    if (std::exchange(scene, Scene::Known) == Scene::New && getsReady) {
+        std::vector<LikelyThing> loose;
+        for (const LooseMesh& thing : looseMeshes)
+            loose.push_back({thing.material, thing.mesh});
+        likely = LikelyThings(std::move(loose));
+        if (std::vector<Rehearsal::Sample> samples = Samples(frame, likely, rehearsal); !samples.empty())
+            rehearsal.Begin(std::move(samples), covered);
+    }
+    if (!covered)
+        rehearsal.Finish();
+    else if (rehearsal.IsRunning() && !cameras.empty()) {
+        frame.views.resize(frame.views.size() - cameras.size()); // the rest are shadow maps, which are drawn but once
+        frame.bloom = false;
+    }
+}
 
-/// A shader's first use halts drawing while it is compiled. So that this isn't the first shot of a fight, each one draws
-/// something invisible soon after a material was made of it: one a frame, in each form that it may take.
+/// Even a program that was compiled before halts drawing a little at its first use. So that the first shot of a fight doesn't
+/// need ten of them at once, each draws something invisible soon after the scene began: one a frame.
 void RenderWorld::GetReady(int view)
 {
-    using Shape = DrawBatch::Shape;
-    static const Mat4 nowhere{0};
-    const auto& shaders = Material::ShadersInUse();
-    if (cameras.empty() || IsReady())
+    if (cameras.empty() || likely.empty())
         return;
-    const ShaderFile& shader = *shaders[ready / Forms];
-    const size_t form = ready++ % Forms;
-    sample = Material::Create(shader.name, "Sample");
-    const bool solid = shader.queue == ShaderFile::Queue::Opaque; // no lines or particles, but maybe lamps
-    const Shape shape = solid || form == 0 ? Shape::Mesh : form == 1 ? Shape::Line : Shape::Sprite;
-    writer.Add({.shape = shape,
-                .material = sample.get(),
-                .lamps = form == 1,
-                .onlyView = view,
-                .mesh = shape == Shape::Mesh ? Mesh::Cube().get() : nullptr,
-                .pose = &nowhere});
+    sample = std::move(likely.back());
+    likely.pop_back();
+    writer.Add(sample.Unseen(view));
 }
 
 void RenderWorld::Describe()
@@ -158,6 +176,7 @@ void RenderWorld::Describe()
     for (const Effect& effect : effects)
         frame.effects.push_back({writer.WriteScreen(*effect.material), effect.passes, effect.halfSize});
     writer.WriteGlobals();
+    Rehearse(frame);
     looseMeshes.clear();
     effects.clear();
     statistics.describe = Milliseconds(began);

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/render/FrameWriter.h"
 #include "engine/render/gl/RenderThread.h"
+#include "engine/render/Samples.h"
 
 #include <string>
 
@@ -25,6 +26,8 @@ public:
     bool Open(const Options& options); ///< false: nothing can be drawn here (logged), the game runs on
     void Describe();                   ///< cameras, lights, renderers as they stand now
     void Submit();                     ///< with what the GUI pass has drawn; waits only if the picture before is not finished
+    /// A scene is being built: the next picture shows only the GUI, the one after it the scene.
+    void ExpectScene() { scene = Scene::Building; }
     /// Something flat hides all that cameras see. They rest as soon as no shader needs a view to get ready in.
     void SetCovered(bool on) { covered = on; }
     Picture Capture();                        ///< the picture submitted last
@@ -65,21 +68,25 @@ private:
         bool halfSize;
     };
 
-    bool IsReady() const;
+    enum class Scene : uint8_t { Building, New, Known };
+
     void GetReady(int view);
+    void Rehearse(FrameDescription& frame);
     void DescribeLamps(FrameDescription& frame);
     void DescribeCameras(FrameDescription& frame);
 
     RenderThread thread;
+    Rehearsal rehearsal;
     FrameWriter writer;
     ScenePass* cells = nullptr;         ///< belongs to the thread, of whose half this side never calls anything
     std::vector<const Camera*> cameras; ///< of this frame's views, in their order
     std::vector<LooseMesh> looseMeshes;
     std::vector<Effect> effects;
     Statistics statistics;
-    uint32_t windows = 0; ///< opened so far
-    std::shared_ptr<Material> sample;
-    size_t ready = 0; ///< shaders and shapes that this window has drawn
+    uint32_t windows = 0;            ///< opened so far
+    std::vector<LikelyThing> likely; ///< that this window hasn't drawn yet
+    LikelyThing sample;              ///< that it draws now
+    Scene scene = Scene::Known;
     bool getsReady = false, covered = false;
 };
 

@@ -17,7 +17,8 @@ public:
     enum class Format { Rgba8, Rgba16F, R8, R16F };
     struct Options {
         Format format = Format::Rgba8;
-        bool smooth = true, repeats = false, mipmaps = false;
+        bool smooth = true, repeats = false;
+        bool mipmaps = false; ///< of a flat picture in `Rgba8`
     };
 
     static std::shared_ptr<Texture> Create(Int3 size, const Options& options,

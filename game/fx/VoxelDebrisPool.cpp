@@ -62,6 +62,7 @@ void VoxelDebrisPool::Created()
     instance = *this;
     cube = BuildCube();
     root = SceneObject::Create("Debris Pool", Object());
+    idle.push_back(&Create()); // so that drawing can get ready for it
 }
 
 MovingBody* VoxelDebrisPool::Spawn(Vec3 position, Vec3 velocity, Vec3 spin, VoxelType type, float size, float glow, float shade,

@@ -127,7 +127,8 @@ void VoxelLightVolume::InitializeGrid(const Bounds& all, const Worlds& worlds)
 
     grid.cellSize = cell;
     grid.origin = cell * glm::floor(all.min / cell);
-    grid.Resize(glm::max(Int3{4}, Int3(glm::ceil((all.max - grid.origin) / cell))));
+    // Odd numbers: for a texture whose sizes are powers of two, software drawing compiles its programs anew in mid-flight.
+    grid.Resize(glm::max(Int3{4}, Int3(glm::ceil((all.max - grid.origin) / cell))) | 1);
     giPalette = BuildGiPalette(false);
     giBackup = BuildGiPalette(true);
     giNoCore = giPalette;

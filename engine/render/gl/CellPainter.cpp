@@ -157,13 +157,19 @@ void CellPainter::GetReady(const FrameDescription& frame, int view)
     for (auto& [shader, set] : programs)
         for (int recipe = 0; recipe < Recipes; ++recipe)
             if (!set.made[recipe].program && (device->DrawsOnProcessor() || !Cookbook[recipe].dense)) {
-                const Program& program = Make(*shader, frame, recipe);
-                constexpr Mat4 Nowhere{0};
-                device->Use(*program.program, frame, view);
-                glUniformMatrix4fv(program.pose, 1, GL_FALSE, &Nowhere[0].x);
-                DrawQuads(0, 4);
+                DrawNothing(*shader, frame, view, recipe);
                 return;
             }
+}
+
+void CellPainter::DrawNothing(const ShaderFile& shader, const FrameDescription& frame, int view, int recipe)
+{
+    const Program& program = Make(shader, frame, recipe);
+    constexpr Mat4 Nowhere{0};
+    device->Use(*program.program, frame, view);
+    glBindVertexArray(store.Layout());
+    glUniformMatrix4fv(program.pose, 1, GL_FALSE, &Nowhere[0].x);
+    DrawQuads(0, 4);
 }
 
 /// What OpenGL was told last, so that it is told only what changes.
@@ -234,8 +240,8 @@ struct CellPainter::Pen {
 
 void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame, int view)
 {
-    glBindVertexArray(store.Layout());
     GetReady(frame, view);
+    glBindVertexArray(store.Layout());
     Pen pen{*this, picture, frame, view};
     drawn = 0;
     flushAt = FirstFlush;

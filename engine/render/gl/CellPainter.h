@@ -18,13 +18,16 @@ public:
     void Prepare(const CellPicture& picture, const FrameDescription& frame);
     void Draw(const CellPicture& picture, const FrameDescription& frame, int view);
 
+    static constexpr int Recipes = 25;
+    /// Has a recipe's program compiled.
+    void DrawNothing(const ShaderFile& shader, const FrameDescription& frame, int view, int recipe);
+
 private:
     /// Where a program wants its values.
     struct Program {
         GpuProgram* program = nullptr;
         int pose, values, points, even, spots, shadows, layers, offsets;
     };
-    static constexpr int Recipes = 25;
     struct Programs {
         std::string whens; ///< what this frame asks of the shader (see `Whens`)
         std::array<Program, Recipes> made;

@@ -30,18 +30,50 @@ void Smooth(GLenum target, const Texture::Options& options)
         glTexParameteri(target, way, options.repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE);
 }
 
-uint32_t WhiteTexel(GLenum target)
+uint32_t AllWhite(GLenum target)
 {
-    const uint32_t texel = 0xFFFFFFFF;
     GLuint name;
     glGenTextures(1, &name);
     glBindTexture(target, name);
-    if (target == GL_TEXTURE_3D)
-        glTexImage3D(target, 0, GL_RGBA8, 1, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, &texel);
-    else
+    if (target == GL_TEXTURE_3D) {
+        // Like the light of a level, whose place it holds until that is there: for another format, or for sizes that are powers
+        // of two, software drawing compiles its programs anew.
+        constexpr int Edge = 3;
+        constexpr uint16_t Full = 0x3C00;
+        const std::vector<uint16_t> texels(Edge * Edge * Edge * 4, Full);
+        glTexImage3D(target, 0, GL_RGBA16F, Edge, Edge, Edge, 0, GL_RGBA, GL_HALF_FLOAT, texels.data());
+    } else {
+        const uint32_t texel = 0xFFFFFFFF;
         glTexImage2D(target, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, &texel);
+    }
     Smooth(target, {});
     return name;
+}
+
+/// A picture at half the size, at a quarter and so on. `glGenerateMipmap` would have software drawing compile programs for that,
+/// at every start a tenth of a second.
+void SendHalves(const TextureUpload& texture)
+{
+    using Texel = glm::u8vec4;
+    Int2 size(texture.size);
+    std::vector<Texel> last(static_cast<size_t>(size.x) * size.y), half;
+    std::memcpy(last.data(), texture.pixels->data(), last.size() * sizeof(Texel));
+    for (int level = 1; size != Int2{1}; ++level) {
+        const Int2 from = size;
+        size = glm::max(size / 2, Int2{1});
+        half.clear();
+        for (int y = 0; y < size.y; ++y)
+            for (int x = 0; x < size.x; ++x) {
+                const Texel* corner = &last[static_cast<size_t>(y) * 2 * from.x + x * 2];
+                const int right = from.x > 1, below = from.y > 1 ? from.x : 0;
+                Vec4 sum{2}; // which rounds
+                for (const int at : {0, right, below, below + right})
+                    sum += Vec4(corner[at]);
+                half.emplace_back(sum / 4.0f);
+            }
+        glTexImage2D(GL_TEXTURE_2D, level, GL_RGBA8, size.x, size.y, 0, GL_RGBA, GL_UNSIGNED_BYTE, half.data());
+        std::swap(last, half);
+    }
 }
 
 } // namespace
@@ -49,8 +81,8 @@ uint32_t WhiteTexel(GLenum target)
 void GpuStore::Open()
 {
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    white = WhiteTexel(GL_TEXTURE_2D);
-    white3D = WhiteTexel(GL_TEXTURE_3D);
+    white = AllWhite(GL_TEXTURE_2D);
+    white3D = AllWhite(GL_TEXTURE_3D);
 
     std::vector<uint16_t> indices;
     for (int quad = 0; quad < QuadsPerCall; ++quad)
@@ -134,7 +166,7 @@ void GpuStore::Receive(const TextureUpload& texture)
         glTexImage2D(target, 0, format.kept, size.x, size.y, 0, format.layout, format.type, texture.pixels->data());
     Smooth(target, texture.options);
     if (texture.options.mipmaps)
-        glGenerateMipmap(target);
+        SendHalves(texture);
 }
 
 /// Each picture has a table of its own: software OpenGL would halt until nothing reads the old one any more.

@@ -23,6 +23,8 @@ bool RenderThread::Open(SDL_Window* window, std::unique_ptr<ScenePass> cells, fl
     SDL_GLContext context = SDL_GL_CreateContext(window);
     if (!context)
         return false;
+    driver = fmt::format("{} {}", reinterpret_cast<const char*>(glGetString(GL_RENDERER)),
+                         reinterpret_cast<const char*>(glGetString(GL_VERSION)));
     SDL_GL_MakeCurrent(window, nullptr);
     steers = fixedScale <= 0;
     scale = steers ? 1 : fixedScale;

@@ -29,6 +29,7 @@ public:
     bool Open(SDL_Window* window, std::unique_ptr<ScenePass> cells, float fixedScale); ///< a scale of 0 follows the frame time
     void Close();
     bool IsOpen() const { return thread.joinable(); }
+    const std::string& Driver() const { return driver; } ///< OpenGL's name and exact version
 
     FrameDescription& Next() { return frames[next]; }
     void Submit();
@@ -43,6 +44,7 @@ private:
     void SteerScale(float milliseconds);
     void Wait(std::unique_lock<std::mutex>& guard); ///< until the thread has nothing to do
 
+    std::string driver;
     std::array<FrameDescription, 2> frames;
     int next = 0;
     std::thread thread;

@@ -1,0 +1,84 @@
+#include "engine/core/Resources.h"
+#include "engine/render/RenderWorld.h"
+#include "tests/Play.h"
+#include "tests/RenderScene.h"
+
+#include <filesystem>
+#include <gtest/gtest.h>
+
+using namespace Engine;
+namespace fs = std::filesystem;
+
+namespace {
+
+/// Where software OpenGL keeps what it compiles: an empty folder, as on a machine that never saw the game.
+struct NewMachine {
+    const fs::path folder = fs::temp_directory_path() / fmt::format("korvane-first-start-{}", getpid());
+    const fs::path cache = folder / "mesa_shader_cache", list = cache / "korvane";
+
+    NewMachine()
+    {
+        fs::create_directories(cache);
+        setenv("MESA_SHADER_CACHE_DIR", folder.c_str(), 1);
+    }
+    ~NewMachine()
+    {
+        unsetenv("MESA_SHADER_CACHE_DIR");
+        fs::remove_all(folder);
+    }
+
+    /// Programs compiled since the game finished compiling ahead.
+    int Late() const
+    {
+        int late = 0;
+        for (const auto& entry : fs::recursive_directory_iterator(cache))
+            late += entry.is_regular_file() && entry.path() != list && entry.last_write_time() > fs::last_write_time(list);
+        return late;
+    }
+};
+
+} // namespace
+
+TEST(FirstStart, CompilesWhatAFlightNeedsBeforeItBegins)
+{
+    const NewMachine machine;
+    const std::string fly =
+        fmt::format("'{}' -scene BlastSandbox -frametimes -seconds 3 -size 320x180 >'{}' 2>&1",
+                    (fs::path(Resources::Root()).parent_path() / "korvane").string(), (machine.folder / "log").string());
+    ASSERT_EQ(std::system(fly.c_str()), 0);
+    ASSERT_TRUE(fs::exists(machine.list));
+    EXPECT_LE(machine.Late(), 8); // of some 170
+    const auto written = fs::last_write_time(machine.list);
+    ASSERT_EQ(std::system(fly.c_str()), 0);
+    EXPECT_EQ(fs::last_write_time(machine.list), written) << "compiled ahead what was compiled before";
+}
+
+TEST(FirstStart, LeavesThePictureAsItIsAndCanBeBrokenOff)
+{
+    Play play;
+    RenderScene scene;
+    scene.Box({0, 0, 5}, Vec3{2}, {1, 0.5f, 0.2f, 1});
+    scene.Beam({-1, 0, 3}, {1, 1, 4}, 0.1f, {0.2f, 1, 1, 1});
+    scene.Lamp({2, 2, 2}, Vec4{1}, 10, 10);
+    play.Frame();
+    const NewMachine machine;
+    RenderWorld& world = RenderWorld::The();
+    const auto picture = [&](bool getsReady, bool covered) {
+        EXPECT_TRUE(world.Open({.width = 320, .height = 180, .headless = true, .scale = 1, .getsReady = getsReady}));
+        world.SetCovered(covered);
+        world.ExpectScene();
+        for (int frame = 0; frame < 2; ++frame) { // the first is the one shown while a scene is built
+            world.Describe();
+            world.Submit();
+        }
+        const Picture shown = world.Capture();
+        world.Close();
+        return shown.pixels;
+    };
+    const auto usual = picture(false, false);
+    picture(true, true); // someone quits at once
+    EXPECT_EQ(fs::file_size(machine.list), 0) << "remembers what wasn't compiled";
+    EXPECT_EQ(picture(true, false), usual);
+    EXPECT_GT(fs::file_size(machine.list), 0);
+    EXPECT_TRUE(play.Complaints().empty());
+}
