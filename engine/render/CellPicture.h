@@ -31,7 +31,7 @@ struct CellPicture {
         bool dense;                                      ///< many corners for few pixels
         bool plain;                                      ///< nothing but colour and lamps tells most of its faces apart
         std::array<uint32_t, CellChunk::Kinds + 1> runs; ///< first of each kind in `runs`, and the end
-        Lamps lamps;
+        uint32_t lamps;                                  ///< its list
     };
 
     /// A shadow map, and what of it must be drawn in this frame.
@@ -45,12 +45,17 @@ struct CellPicture {
     std::array<Shadow, ShadowMaps> shadows;
     bool hasShadows = false;
     std::vector<Body> bodies;
+    std::vector<Lamps> lamps; ///< neighbours share a list
     std::vector<Chunk> chunks;
     std::vector<BatchRange> runs;  ///< vertices of a chunk whose faces are turned to the eye
     std::vector<BatchRange> views; ///< the chunks of each view, near ones first
     std::vector<Vec4> table;
 
-    void Clear() { bodies.clear(), chunks.clear(), runs.clear(), views.clear(), table.clear(), shadows = {}, hasShadows = false; }
+    void Clear()
+    {
+        bodies.clear(), lamps.clear(), chunks.clear(), runs.clear(), views.clear(), table.clear();
+        shadows = {}, hasShadows = false;
+    }
 };
 
 } // namespace Engine

@@ -15,6 +15,7 @@ constexpr int FramesToSettle = 60; ///< that a wall must have stood still after 
 constexpr float DensePixels = 250; ///< of the whole picture's, for each corner of a chunk: with fewer its faces are small
 constexpr int FewLamps = 6;        ///< that a group shares even near the eye
 constexpr int MostJoined = 16;     ///< grids a frame; each takes 5 to 30 µs
+constexpr int ListsAtHand = 24;    ///< of lamps, that may serve the next chunk, too
 
 /// Metres that a grid measures along its second longest edge.
 float Breadth(const CellRenderer& grid)
@@ -36,6 +37,16 @@ uint32_t FirstBefore(const CellChunk& chunk, uint32_t from, uint32_t to, int axi
             from = middle + 4;
     }
     return from;
+}
+
+/// Where the list stands: chunks with the same one go into one call.
+uint32_t PlaceOf(const CellPicture::Lamps& list, std::vector<CellPicture::Lamps>& lists)
+{
+    const auto end = lists.rend(), last = lists.size() > ListsAtHand ? lists.rbegin() + ListsAtHand : end;
+    if (const auto known = std::find(lists.rbegin(), last, list); known != last)
+        return static_cast<uint32_t>(end - known) - 1;
+    lists.push_back(list);
+    return static_cast<uint32_t>(lists.size()) - 1;
 }
 
 } // namespace
@@ -228,7 +239,7 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
 
     const auto first = static_cast<uint32_t>(picture.chunks.size());
     Vec3 group{NAN};
-    CellPicture::Lamps shared;
+    uint32_t shared = 0;
     for (const Candidate& seen : candidates) {
         const CellRenderer& grid = *grids[seen.body];
         const bool distant = seen.group.SquaredDistance(view.position) > FineDistance * FineDistance;
@@ -244,10 +255,14 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
                                    [&](Vec4 spot) { return seen.box.SquaredDistance(Vec3(spot)) < spot.w * spot.w; });
         if (view.castersOnly)
             continue;
+        const auto light = [&](const Bounds& box, int mostPoints) {
+            return PlaceOf(Light(frame, box, mostPoints), picture.lamps);
+        };
         if (group != seen.group.min)
-            shared = Light(frame, seen.group.Grown(-Inside), distant ? CellPicture::MostPointsFar : CellPicture::MostPoints);
+            shared = light(seen.group.Grown(-Inside), distant ? CellPicture::MostPointsFar : CellPicture::MostPoints);
         group = seen.group.min;
-        chunk.lamps = distant || shared.pointCount <= FewLamps ? shared : Light(frame, seen.box, CellPicture::MostPoints);
+        const bool isShared = distant || picture.lamps[shared].pointCount <= FewLamps;
+        chunk.lamps = isShared ? shared : light(seen.box, CellPicture::MostPoints);
     }
     picture.views.push_back({first, static_cast<uint32_t>(picture.chunks.size())});
 }

@@ -32,24 +32,42 @@ private:
         std::string whens; ///< what this frame asks of the shader (see `Whens`)
         std::array<Program, Recipes> made;
     };
+    /// What OpenGL must be told before a call. Neighbouring chunks that need the same are drawn by one.
+    struct State {
+        uint32_t stretch = 0; ///< of chunks on the way from near to far
+        int recipe = 0;
+        uint32_t lamps = 0, body = 0;
+        auto operator<=>(const State&) const = default;
+    };
+    struct Part {
+        State state;
+        uint32_t chunk;
+        CellChunk::Kind faces;
+    };
+    struct Call {
+        State state;
+        uint32_t first, end; ///< indices
+    };
     struct Pen;
 
     std::string Whens(const ShaderFile& shader, const FrameDescription& frame) const;
     void DrawShadows(const CellPicture& picture, const FrameDescription& frame);
-    void DrawQuads(uint32_t first, uint32_t vertices);
-    void DrawFaces(const CellPicture& picture, uint32_t chunk, CellChunk::Kind kind);
-    void GetGoing();
+    void Join(const CellPicture& picture);
+    static void Draw(const Call& call);
+    void GetGoing(uint32_t drawn);
     const Program& Make(const ShaderFile& shader, const FrameDescription& frame, int recipe);
     void GetReady(const FrameDescription& frame, int view);
 
     GraphicsDevice* device = nullptr;
     CellStore store;
-    bool canOffset = true;                      ///< phones can't draw from the middle of a buffer
     std::vector<const CellStore::Copy*> copyOf; ///< for each chunk of this frame's picture
     ShadowMaps shadowMaps;
     bool hasShadows = false;
     int frames = 0;
-    uint32_t drawn = 0, flushAt = 0; ///< vertices of this view
+    uint32_t indexBuffer = 0, flushAt = 0;
+    std::vector<Part> parts; ///< of one view, as the two below
+    std::vector<Call> calls;
+    std::vector<uint32_t> indices;
     std::map<const ShaderFile*, Programs> programs;
     std::vector<std::array<Vec4, 3>> lamps; ///< of this frame, as the shader reads them
 };

@@ -122,18 +122,11 @@ void CellStore::GrowVertices(uint32_t atLeast)
         glDeleteBuffers(1, &old);
     }
     glBindVertexArray(layout);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, device->QuadIndices());
     glEnableVertexAttribArray(0);
     glEnableVertexAttribArray(1);
-    ReadFrom(0);
-}
-
-void CellStore::ReadFrom(uint32_t vertex) const
-{
-    glBindBuffer(GL_ARRAY_BUFFER, buffer);
-    const auto* first = reinterpret_cast<const std::byte*>(static_cast<uintptr_t>(vertex) * sizeof(CellVertex));
-    glVertexAttribIPointer(0, 4, GL_UNSIGNED_SHORT, sizeof(CellVertex), first + offsetof(CellVertex, x));
-    glVertexAttribIPointer(1, 2, GL_UNSIGNED_INT, sizeof(CellVertex), first + offsetof(CellVertex, skin));
+    const auto at = [](size_t offset) { return reinterpret_cast<const void*>(offset); };
+    glVertexAttribIPointer(0, 4, GL_UNSIGNED_SHORT, sizeof(CellVertex), at(offsetof(CellVertex, x)));
+    glVertexAttribIPointer(1, 2, GL_UNSIGNED_INT, sizeof(CellVertex), at(offsetof(CellVertex, skin)));
 }
 
 // ---- Skins ----------------------------------------------------------------------------------------------------------

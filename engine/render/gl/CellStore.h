@@ -25,8 +25,7 @@ public:
     const Copy& Take(const std::shared_ptr<const CellChunk>& chunk);
     void Tidy(); ///< after chunks that are gone
 
-    uint32_t Layout() const { return layout; }
-    void ReadFrom(uint32_t vertex) const; ///< index 0 means this vertex from now on
+    uint32_t Layout() const { return layout; } ///< without indices
 
 private:
     void GrowVertices(uint32_t atLeast);

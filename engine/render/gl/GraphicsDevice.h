@@ -35,8 +35,6 @@ public:
     /// Meshes of a `castersOnly` view, depth alone, into the framebuffer that is bound.
     static void ReadyForOpaque(); ///< things that hide what lies behind them
     void DrawDepth(const FrameDescription& frame, int view);
-    /// 16-bit indices 0 1 2 0 2 3, 4 5 6 ... for up to `GpuStore::QuadsPerCall` quads.
-    uint32_t QuadIndices() const { return store.QuadIndices(); }
     bool DrawsOnProcessor() const { return drawsOnProcessor; } ///< without a graphics card
     /// Logs an OpenGL error that happened since the last call, once for each place.
     void Check(const char* during);
