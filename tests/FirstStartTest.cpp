@@ -27,12 +27,13 @@ struct NewMachine {
         fs::remove_all(folder);
     }
 
-    /// Programs compiled since the game finished compiling ahead.
+    /// Programs compiled after the game had finished compiling ahead. The driver writes its files a little later.
     int Late() const
     {
+        const auto finished = fs::last_write_time(list) + std::chrono::seconds(1);
         int late = 0;
         for (const auto& entry : fs::recursive_directory_iterator(cache))
-            late += entry.is_regular_file() && entry.path() != list && entry.last_write_time() > fs::last_write_time(list);
+            late += entry.is_regular_file() && entry.last_write_time() > finished;
         return late;
     }
 };
@@ -47,7 +48,7 @@ TEST(FirstStart, CompilesWhatAFlightNeedsBeforeItBegins)
                     (fs::path(Resources::Root()).parent_path() / "korvane").string(), (machine.folder / "log").string());
     ASSERT_EQ(std::system(fly.c_str()), 0);
     ASSERT_TRUE(fs::exists(machine.list));
-    EXPECT_LE(machine.Late(), 8); // of some 170
+    EXPECT_LE(machine.Late(), 8) << "of some 170";
     const auto written = fs::last_write_time(machine.list);
     ASSERT_EQ(std::system(fly.c_str()), 0);
     EXPECT_EQ(fs::last_write_time(machine.list), written) << "compiled ahead what was compiled before";
