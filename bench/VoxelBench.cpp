@@ -103,7 +103,7 @@ template <class Mesher> void MeshChunk(benchmark::State& state)
         Mesher mesher(job);
         const CellChunk chunk = mesher.Mesh();
         quads += chunk.vertices.size() / 4;
-        bytes += chunk.vertices.size() * sizeof(CellVertex) + chunk.skin.size() * 2;
+        bytes += chunk.vertices.size() * sizeof(CellVertex) + chunk.skin.size() * sizeof(CellLook);
     }
     state.counters["bytes"] = benchmark::Counter(static_cast<double>(bytes), benchmark::Counter::kAvgIterations);
     state.counters["quads"] = benchmark::Counter(static_cast<double>(quads), benchmark::Counter::kAvgIterations);

@@ -59,9 +59,8 @@ Shown At(const CellChunk& chunk, CellChunk::Kind kind, int direction, Int3 cell)
         if (min[normal] != cell[normal] + (direction % 2 == 0) || cell[u] < min[u] || cell[u] >= end[u] || cell[v] < min[v] ||
             cell[v] >= end[v])
             continue;
-        const uint32_t each = first.face & 64 ? 2 : 1, across = (first.face >> 7) + 1;
-        const uint32_t place = first.skin + (cell[u] + cell[v] * across) * each;
-        return {chunk.palette->entries[chunk.skin[place] & 255], chunk.skin[place] >> 8, each == 2 ? chunk.skin[place + 1] : 0};
+        const CellLook look = chunk.skin[first.skin + cell[u] + cell[v] * ((first.face >> 7) + 1)];
+        return {chunk.palette->entries[look.number], look.corners, look.heat};
     }
     return {{}, -1, -1};
 }

@@ -15,8 +15,8 @@ struct CellVertex {
     static constexpr int MostAcross = 512; ///< cells of a face along the first of its axes
 
     uint16_t x = 0, y = 0, z = 0; ///< in cells from the grid's corner
-    /// 0..5 for +x −x +y −y +z −z; 8, 16 and 32: at the far end of its face along x, y and z; 64: the skin tells heat, too;
-    /// from the eighth bit on: cells of its face along the first of its axes, less one.
+    /// 0..5 for +x −x +y −y +z −z; 8, 16 and 32: at the far end of its face along x, y and z; 64: it isn't plain; from the
+    /// eighth bit on: cells of its face along the first of its axes, less one.
     uint16_t face = 0;
     uint32_t skin = 0; ///< where in the skin the grid's first cell would stand if the face reached there; it may wrap round
     uint32_t wear = 0; ///< how much cells differ, and how worn they are, a byte each. The upper half is free for who draws
@@ -41,6 +41,16 @@ struct CellPalette {
     bool operator==(const CellPalette&) const = default;
 };
 
+/// What one cell of a face looks like.
+struct CellLook {
+    uint8_t number = 0; ///< in the palette
+    /// How open the face's four corners are, 0 (wedged in) to 3, two bits each: the one at the near end of both axes, at the far
+    /// end of the first, of the second, of both.
+    uint8_t corners = 0;
+    uint8_t heat = 0; ///< as `CellHeat` reads it
+    bool operator==(const CellLook&) const = default;
+};
+
 /// The faces of a box of cells: four vertices a quad, drawn as 0 1 2, 0 2 3, grouped by kind and then by direction. Those that
 /// look one way come from the far end of their axis to the near one: so all that face an eye are one run for each axis. Never
 /// changed once it is shown: the thread that draws may be reading it. A new picture is a new chunk.
@@ -56,10 +66,7 @@ struct CellChunk {
 
     std::vector<CellVertex> vertices;
     std::array<Starts, Kinds> starts{};
-    /// For each cell of each face its number in the palette and, in the upper byte, how open the face's four corners are, 0
-    /// (wedged in) to 3, two bits each: the corner at the near end of both axes, at the far end of the first, of the second,
-    /// of both. Behind it, where the face says so, a byte of heat as `CellHeat` reads it.
-    std::vector<uint16_t> skin;
+    std::vector<CellLook> skin; ///< of each face, cell after cell
     std::shared_ptr<const CellPalette> palette;
 
     /// All of a small grid's chunks as one, which is drawn at once. None where they don't share a palette.

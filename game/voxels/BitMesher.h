@@ -38,7 +38,7 @@ private:
     void BurnCorners(Slice& slice) const;
     void AddSpecial(Slice& slice, FaceWriter& to) const;
     void Dress(Slice& slice, CellChunk::Kind kind, Int3 corner, int across, int up, const FaceWriter& from,
-               uint16_t* looks) const;
+               CellLook* looks) const;
     void AddFaces(Slice& slice, CellChunk::Kind kind, FaceWriter& to) const;
 
     const VoxelMeshJob& job;

@@ -149,7 +149,7 @@ void BitMesher::AddFaces(Slice& slice, CellChunk::Kind kind, FaceWriter& to) con
 
 /// Writes what the cells of a face look like, and notes which have a light or a pattern of their own.
 void BitMesher::Dress(Slice& slice, CellChunk::Kind kind, Int3 corner, int across, int up, const FaceWriter& from,
-                      uint16_t* looks) const
+                      CellLook* looks) const
 {
     const int normal = slice.direction / 2, u = FaceWriter::Across[normal], v = FaceWriter::Up[normal];
     const VoxelColors& colors = from.Colors();
@@ -165,7 +165,7 @@ void BitMesher::Dress(Slice& slice, CellChunk::Kind kind, Int3 corner, int acros
         }
         if (kind == CellChunk::Plain && cold && !from.RoomEnds()) {
             for (int i = 0; i < across; ++i)
-                *looks++ = static_cast<uint16_t>(colors.numbers[type[i * Strides[u]]] | corners[i] << 8);
+                *looks++ = {colors.numbers[type[i * Strides[u]]], corners[i]};
             continue;
         }
         for (int i = 0; i < across; ++i) {
@@ -173,8 +173,6 @@ void BitMesher::Dress(Slice& slice, CellChunk::Kind kind, Int3 corner, int acros
             cell[u] += i;
             const uint8_t hot = cold ? 0 : heat[cell.z][cell.y][cell.x];
             *looks++ = from.Look(job.chunkMin + cell, type[i * Strides[u]], hot, corners[i]);
-            if (kind != CellChunk::Plain)
-                *looks++ = hot;
         }
     }
 }

@@ -20,7 +20,7 @@ FaceWriter::FaceWriter(const VoxelMeshJob& j)
           return own;
       }()),
       skin([]() -> auto& {
-          static thread_local std::vector<uint16_t> own;
+          static thread_local std::vector<CellLook> own;
           return own;
       }())
 {
@@ -45,20 +45,20 @@ void FaceWriter::Begin(int to)
         faces.starts[direction] = static_cast<uint32_t>(faces.vertices.size());
 }
 
-uint16_t* FaceWriter::Add(CellChunk::Kind kind, Int3 cell, int across, int up)
+CellLook* FaceWriter::Add(CellChunk::Kind kind, Int3 cell, int across, int up)
 {
-    constexpr uint16_t HasHeat = 64;
-    const int normal = direction / 2, u = Across[normal], v = Up[normal], each = kind == CellChunk::Plain ? 1 : 2;
+    constexpr uint16_t NotPlain = 64;
+    const int normal = direction / 2, u = Across[normal], v = Up[normal];
     const auto first = static_cast<uint32_t>(skin.size());
-    skin.resize(first + static_cast<size_t>(across) * up * each);
+    skin.resize(first + static_cast<size_t>(across) * up);
 
     Int3 base = cell;
     base[normal] += direction % 2 == 0;
     CellVertex corner{.x = static_cast<uint16_t>(base.x),
                       .y = static_cast<uint16_t>(base.y),
                       .z = static_cast<uint16_t>(base.z),
-                      .face = static_cast<uint16_t>(direction | (each == 2 ? HasHeat : 0) | (across - 1) << 7),
-                      .skin = first - static_cast<uint32_t>((cell[u] + cell[v] * across) * each),
+                      .face = static_cast<uint16_t>(direction | (kind != CellChunk::Plain ? NotPlain : 0) | (across - 1) << 7),
+                      .skin = first - static_cast<uint32_t>(cell[u] + cell[v] * across),
                       .wear = wear};
     const auto moved = [](CellVertex from, int axis, int by) {
         (axis == 0 ? from.x : axis == 1 ? from.y : from.z) += static_cast<uint16_t>(by);

@@ -11,12 +11,11 @@ public:
     /// Faces are added direction by direction, 0..5 for +x −x +y −y +z −z, from the far end of the axis to the near one.
     void Begin(int direction);
     /// A face of this kind over `across` × `up` cells from `cell` on, along the two other axes in their order. Returns
-    /// where its cells' looks go, row after row: see `Look`, and for all but plain faces a byte of heat behind each.
-    uint16_t* Add(CellChunk::Kind kind, Int3 cell, int across, int up);
+    /// where its cells' looks go, row after row.
+    CellLook* Add(CellChunk::Kind kind, Int3 cell, int across, int up);
     CellChunk Finish();
 
-    /// `corners`: how open they are, as `CellChunk::skin` has it.
-    uint16_t Look(Int3 cell, uint8_t type, uint8_t heat, uint8_t corners) const
+    CellLook Look(Int3 cell, uint8_t type, uint8_t heat, uint8_t corners) const
     {
         int number = colors->numbers[type];
         if (number != VoxelColors::None) {
@@ -25,7 +24,7 @@ public:
             else if (heat & 1)
                 number += VoxelColors::Scorched;
         }
-        return static_cast<uint16_t>(number | corners << 8);
+        return {static_cast<uint8_t>(number), corners, heat};
     }
     CellChunk::Kind KindOf(uint8_t type, uint8_t heat) const
     {
@@ -54,7 +53,7 @@ private:
     uint32_t wear;
     int direction = 0;
     std::array<Faces, CellChunk::Kinds>& kinds; ///< this thread's, as large as its busiest chunk
-    std::vector<uint16_t>& skin;
+    std::vector<CellLook>& skin;
 };
 
 } // namespace Korvane::Voxels

@@ -111,16 +111,13 @@ void PlainMesher::Merge(FaceWriter& to, CellChunk::Kind kind, int direction, int
             corner[normal] = layer;
             corner[u] += i;
             corner[v] += j;
-            uint16_t* looks = to.Add(kind, corner, across, up);
+            CellLook* looks = to.Add(kind, corner, across, up);
             for (int row = 0; row < up; ++row)
                 for (int column = 0; column < across; ++column) {
                     Int3 cell = corner;
                     cell[u] += column;
                     cell[v] += row;
-                    const uint8_t heat = HeatAt(cell);
-                    *looks++ = to.Look(cell, At(cell), heat, Corners(cell, direction));
-                    if (kind != CellChunk::Plain)
-                        *looks++ = heat;
+                    *looks++ = to.Look(cell, At(cell), HeatAt(cell), Corners(cell, direction));
                 }
         }
 }

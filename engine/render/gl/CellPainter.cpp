@@ -117,7 +117,7 @@ void CellPainter::DrawShadows(const CellPicture& picture, const FrameDescription
 
 std::string CellPainter::Whens(const ShaderFile& shader, const FrameDescription& frame) const
 {
-    return GraphicsDevice::Whens(shader, frame) + (hasShadows ? "#define SHADOWS\n" : "");
+    return GraphicsDevice::Whens(shader, frame) + store.Defines() + (hasShadows ? "#define SHADOWS\n" : "");
 }
 
 const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const FrameDescription& frame, int number)

@@ -2,6 +2,7 @@
 
 #include "engine/render/gl/GraphicsDevice.h"
 
+#include <bit>
 #include <epoxy/gl.h>
 #include <utility>
 
@@ -10,8 +11,9 @@ namespace {
 
 constexpr uint32_t FirstVertices = 1 << 19; ///< 8 MB: most levels fit
 
-// The skins' texture is filled in strips of this width from top to bottom, so that a chunk's skin is one rectangle of it.
-constexpr uint32_t StripWidth = 64, StripHeight = 4096, FirstStrips = 4;
+// The skins' texture is filled row by row, in steps, so that few rows hold a chunk's skin. Its edges are powers of two: the
+// shader reckons with that.
+constexpr uint32_t SkinWidth = 4096, SkinStep = 64, FirstSkinHeight = 512;
 
 constexpr uint32_t FirstPalettes = 32, Entries = 256;
 
@@ -39,12 +41,10 @@ void CellStore::Open(GraphicsDevice& with)
     device = &with;
     glGenVertexArrays(1, &layout);
     GrowVertices(FirstVertices);
-    GrowSkins(FirstStrips * StripHeight);
-    colors = MakeTexture();
+    GrowSkins(FirstSkinHeight * SkinWidth / SkinStep);
     lights = MakeTexture();
     palettes.resize(FirstPalettes);
     SendPalettes();
-    device->Share("CellColors", GL_TEXTURE_2D, colors);
     device->Share("CellLights", GL_TEXTURE_2D, lights);
 }
 
@@ -52,13 +52,13 @@ void CellStore::Close()
 {
     glDeleteVertexArrays(1, &layout);
     glDeleteBuffers(1, &buffer);
-    for (uint32_t* texture : {&skins, &colors, &lights})
+    for (uint32_t* texture : {&skins, &lights})
         glDeleteTextures(1, texture);
-    layout = buffer = skins = colors = lights = 0;
+    layout = buffer = skins = lights = 0;
     copies.clear();
     palettes.clear();
     vertices.Clear();
-    skinRows.Clear();
+    skinSteps.Clear();
 }
 
 const CellStore::Copy& CellStore::Take(const std::shared_ptr<const CellChunk>& chunk)
@@ -67,7 +67,7 @@ const CellStore::Copy& CellStore::Take(const std::shared_ptr<const CellChunk>& c
     if (!copy.original.expired())
         return copy;
     vertices.GiveBack(copy.first, copy.count); // of a chunk that is gone, and lay at the same address
-    skinRows.GiveBack(copy.firstSkin, copy.skinRows);
+    skinSteps.GiveBack(copy.firstSkin, copy.skinSteps);
     const auto take = [](BufferSpace& from, uint32_t length, auto&& grow) {
         uint32_t first = from.Take(length);
         if (first == BufferSpace::None) {
@@ -78,16 +78,16 @@ const CellStore::Copy& CellStore::Take(const std::shared_ptr<const CellChunk>& c
     };
     copy.count = static_cast<uint32_t>(chunk->vertices.size());
     copy.first = take(vertices, copy.count, [this](uint32_t size) { GrowVertices(size); });
-    copy.skinRows = static_cast<uint32_t>(chunk->skin.size() + StripWidth - 1) / StripWidth;
-    copy.firstSkin = take(skinRows, copy.skinRows, [this](uint32_t size) { GrowSkins(size); });
+    copy.skinSteps = static_cast<uint32_t>(chunk->skin.size() + SkinStep - 1) / SkinStep;
+    copy.firstSkin = take(skinSteps, copy.skinSteps, [this](uint32_t size) { GrowSkins(size); });
     copy.original = chunk;
-    SendSkin(*chunk, copy);
+    const uint32_t row = RowOf(chunk->palette);
+    SendSkin(*chunk, copy, row);
 
-    const uint32_t row = RowOf(chunk->palette) << 16;
     corners.assign(chunk->vertices.begin(), chunk->vertices.end());
     for (CellVertex& corner : corners) {
-        corner.skin += copy.firstSkin * StripWidth;
-        corner.wear |= row;
+        corner.skin += copy.firstSkin * SkinStep;
+        corner.wear |= row << 16;
     }
     glBindBuffer(GL_ARRAY_BUFFER, buffer);
     glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(copy.first) * sizeof(CellVertex),
@@ -101,7 +101,7 @@ void CellStore::Tidy()
         if (!entry.second.original.expired())
             return false;
         vertices.GiveBack(entry.second.first, entry.second.count);
-        skinRows.GiveBack(entry.second.firstSkin, entry.second.skinRows);
+        skinSteps.GiveBack(entry.second.firstSkin, entry.second.skinSteps);
         return true;
     });
 }
@@ -131,35 +131,40 @@ void CellStore::GrowVertices(uint32_t atLeast)
 
 // ---- Skins ----------------------------------------------------------------------------------------------------------
 
-/// A wider texture, into which all skins go again: their places in it stay.
+/// A higher texture, into which all skins go again: their places in it stay.
 void CellStore::GrowSkins(uint32_t atLeast)
 {
-    const uint32_t strips = (std::max(atLeast, skinRows.Size() * 2) + StripHeight - 1) / StripHeight;
-    skinRows.Grow(strips * StripHeight);
+    constexpr uint32_t InRow = SkinWidth / SkinStep;
+    skinSteps.Grow(std::bit_ceil(std::max(atLeast, skinSteps.Size() * 2)));
     glDeleteTextures(1, &skins);
     skins = MakeTexture();
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RG8UI, static_cast<GLsizei>(strips * StripWidth), StripHeight, 0, GL_RG_INTEGER,
-                 GL_UNSIGNED_BYTE, nullptr);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RG32UI, SkinWidth, static_cast<GLsizei>(skinSteps.Size() / InRow), 0, GL_RG_INTEGER,
+                 GL_UNSIGNED_INT, nullptr);
     for (const auto& [key, copy] : copies)
         if (const auto chunk = copy.original.lock())
-            SendSkin(*chunk, copy);
+            SendSkin(*chunk, copy, RowOf(chunk->palette));
     device->Share("CellSkins", GL_TEXTURE_2D, skins);
 }
 
-void CellStore::SendSkin(const CellChunk& chunk, const Copy& copy)
+/// With the cells' colours, so that a pixel needn't look them up.
+void CellStore::SendSkin(const CellChunk& chunk, const Copy& copy, uint32_t row)
 {
-    looks.assign(chunk.skin.begin(), chunk.skin.end());
-    looks.resize(static_cast<size_t>(copy.skinRows) * StripWidth);
+    const uint32_t* color = &colors[row * Entries];
+    texels.clear();
+    for (const CellLook look : chunk.skin)
+        texels.push_back({color[look.number], static_cast<uint32_t>(look.corners | look.heat << 8 | look.number << 16)});
+    texels.resize(static_cast<size_t>(copy.skinSteps) * SkinStep);
     glBindTexture(GL_TEXTURE_2D, skins);
-    for (uint32_t row = 0; row < copy.skinRows;) { // two rectangles where it reaches the next strip
-        const uint32_t at = copy.firstSkin + row, strip = at / StripHeight, from = at % StripHeight;
-        const uint32_t rows = std::min(copy.skinRows - row, StripHeight - from);
-        glTexSubImage2D(GL_TEXTURE_2D, 0, static_cast<GLint>(strip * StripWidth), static_cast<GLint>(from), StripWidth,
-                        static_cast<GLsizei>(rows), GL_RG_INTEGER, GL_UNSIGNED_BYTE,
-                        &looks[static_cast<size_t>(row) * StripWidth]);
-        row += rows;
+    for (uint32_t done = 0; done < texels.size();) {
+        const uint32_t at = copy.firstSkin * SkinStep + done, column = at % SkinWidth;
+        const uint32_t count = std::min(static_cast<uint32_t>(texels.size()) - done, SkinWidth - column);
+        glTexSubImage2D(GL_TEXTURE_2D, 0, static_cast<GLint>(column), static_cast<GLint>(at / SkinWidth),
+                        static_cast<GLsizei>(count), 1, GL_RG_INTEGER, GL_UNSIGNED_INT, &texels[done]);
+        done += count;
     }
 }
+
+std::string CellStore::Defines() const { return fmt::format("#define SKIN_TEXELS {}.0\n", skinSteps.Size() * SkinStep); }
 
 // ---- Palettes -------------------------------------------------------------------------------------------------------
 
@@ -179,20 +184,18 @@ uint32_t CellStore::RowOf(const std::shared_ptr<const CellPalette>& palette)
 
 void CellStore::SendPalettes()
 {
-    std::vector<uint32_t> surfaces(palettes.size() * Entries);
-    std::vector<std::array<uint32_t, 2>> glows(surfaces.size()); // light, code
+    colors.resize(palettes.size() * Entries);
+    std::vector<std::array<uint32_t, 2>> glows(colors.size()); // light, code
     for (size_t row = 0; row < palettes.size(); ++row)
         if (const auto palette = palettes[row].lock())
             for (size_t i = 0; i < Entries; ++i) {
                 const CellPalette::Entry& entry = palette->entries[i];
-                surfaces[row * Entries + i] = PackedColor(entry);
+                colors[row * Entries + i] = PackedColor(entry);
                 glows[row * Entries + i] = {entry.emission, entry.code};
             }
-    const auto height = static_cast<GLsizei>(palettes.size());
-    glBindTexture(GL_TEXTURE_2D, colors);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, Entries, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, surfaces.data());
     glBindTexture(GL_TEXTURE_2D, lights);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RG32UI, Entries, height, 0, GL_RG_INTEGER, GL_UNSIGNED_INT, glows.data());
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RG32UI, Entries, static_cast<GLsizei>(palettes.size()), 0, GL_RG_INTEGER, GL_UNSIGNED_INT,
+                 glows.data());
 }
 
 } // namespace Engine

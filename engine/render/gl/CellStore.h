@@ -2,6 +2,7 @@
 #include "engine/render/CellChunk.h"
 #include "engine/render/gl/BufferSpace.h"
 
+#include <string>
 #include <unordered_map>
 
 namespace Engine {
@@ -9,14 +10,15 @@ namespace Engine {
 class GraphicsDevice;
 
 /// What OpenGL keeps of cells. All chunks share one vertex buffer and one texture with their skins, into which each goes when
-/// it is first seen; their palettes are the rows of two more. Textures, not buffers, since phones can't read those.
+/// it is first seen; what glows finds its light in one more, with a row for each palette. Textures, not buffers, since phones
+/// can't read those.
 class CellStore {
 public:
     /// A chunk's copy.
     struct Copy {
         std::weak_ptr<const CellChunk> original;
-        uint32_t first = 0, count = 0;        ///< vertices
-        uint32_t firstSkin = 0, skinRows = 0; ///< in the texture
+        uint32_t first = 0, count = 0;         ///< vertices
+        uint32_t firstSkin = 0, skinSteps = 0; ///< in the texture, in steps
     };
 
     void Open(GraphicsDevice& device);
@@ -26,21 +28,23 @@ public:
     void Tidy(); ///< after chunks that are gone
 
     uint32_t Layout() const { return layout; } ///< without indices
+    std::string Defines() const;               ///< for every shader that reads skins
 
 private:
     void GrowVertices(uint32_t atLeast);
     void GrowSkins(uint32_t atLeast);
-    void SendSkin(const CellChunk& chunk, const Copy& copy);
+    void SendSkin(const CellChunk& chunk, const Copy& copy, uint32_t row);
     uint32_t RowOf(const std::shared_ptr<const CellPalette>& palette);
     void SendPalettes();
 
     GraphicsDevice* device = nullptr;
-    uint32_t buffer = 0, layout = 0, skins = 0, colors = 0, lights = 0;
-    BufferSpace vertices, skinRows;
+    uint32_t buffer = 0, layout = 0, skins = 0, lights = 0;
+    BufferSpace vertices, skinSteps;
     std::unordered_map<const CellChunk*, Copy> copies;
     std::vector<std::weak_ptr<const CellPalette>> palettes; ///< by row
+    std::vector<uint32_t> colors;                           ///< of their entries, as a skin tells them
     std::vector<CellVertex> corners;
-    std::vector<uint16_t> looks;
+    std::vector<std::array<uint32_t, 2>> texels;
 };
 
 } // namespace Engine

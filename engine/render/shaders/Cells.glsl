@@ -29,7 +29,7 @@ float CellsSeen(float size)
 #ifdef CELLS
 
 // Every vector between corner and pixel costs time for each triangle, so what a face has but once is packed into one: the
-// skin's begin; the palette, how many cells a row has, whether heat is told, the normal's axis; normal; jitter and weathering.
+// skin's begin; the palette, how many cells a row has, the normal's axis; normal; jitter and weathering.
 flat Pass uvec4 CellFace;
 
 #ifdef VERTEX
@@ -57,16 +57,17 @@ void PlaceCell()
     const float Inside = 0.004; // so that no pixel at the edge reads the neighbour's look
     CellPlace = vec4(corner - outward * 0.5 - ends * Inside, CellsSeen(length(CellPose[0])));
     BringLight(normalize(mat3(CellPose) * outward));
-    CellFace = uvec4(CellSkin.x, CellSkin.y >> 16u | (CellCorner.w >> 7u) << 16u | hasHeat << 26u | axis << 27u,
+    CellFace = uvec4(CellSkin.x, CellSkin.y >> 16u | (CellCorner.w >> 7u) << 16u | axis << 27u,
                      normal.x | normal.y << 8u | normal.z << 16u, CellSkin.y & 0xFFFFu);
 }
 
 #else
 
-uniform highp usampler2D CellSkins, CellLights; // number in the palette and how open the corners are; light and code
-uniform highp sampler2D CellColors;             // colour; smoothness and metallic, four bits each
+uniform highp usampler2D CellSkins;  // colour, smoothness and metallic; how open the corners are, heat, number in the palette
+uniform highp usampler2D CellLights; // of each number light and code
 
-uvec2 SkinAt(uint at) { return texelFetch(CellSkins, ivec2((at >> 18u) << 6u | (at & 63u), at >> 6u & 4095u), 0).rg; }
+/// Read by its place, which repeats from row to row: software OpenGL takes several times as long to fetch a texel by number.
+uvec2 SkinAt(uint at) { return texture(CellSkins, (float(at) + 0.5) * vec2(1.0 / 4096.0, 1.0 / SKIN_TEXELS)).rg; }
 
 /// Light with nine bits a channel and an exponent they share.
 vec3 Unpacked(uint light)
@@ -83,37 +84,27 @@ Cell ReadCell()
     ivec2 at = axis == 0u ? cell.place.yz : axis == 1u ? cell.place.xz : cell.place.xy;
     vec2 within = axis == 0u ? cell.within.yz : axis == 1u ? cell.within.xz : cell.within.xy;
     uint place = uint(at.x + at.y * int((CellFace.y >> 16u & 511u) + 1u));
-#if defined(HOT)
-    place = CellFace.x + place * 2u;
-    uint heat = SkinAt(place + 1u).r;
-#elif defined(PLAIN)
-    place += CellFace.x;
-    const uint heat = 0u;
-#else
-    uint hasHeat = CellFace.y >> 26u & 1u;
-    place = CellFace.x + (place << hasHeat);
-    uint heat = SkinAt(place + hasHeat).r * hasHeat;
-#endif
-    uvec2 look = SkinAt(place);
-    ivec2 entry = ivec2(look.r, CellFace.y & 0xFFFFu);
-    vec4 color = texelFetch(CellColors, entry, 0);
-    uint rest = uint(color.a * 255.0 + 0.5);
-    cell.color = color.rgb;
-    cell.smoothness = float(rest >> 4u) * (1.0 / 15.0);
-    cell.metallic = float(rest & 15u) * (1.0 / 15.0);
+    uvec2 look = SkinAt(CellFace.x + place);
+    cell.color = vec3(uvec3(look.r, look.r >> 8u, look.r >> 16u) & 255u) * (1.0 / 255.0);
+    cell.smoothness = float(look.r >> 28u) * (1.0 / 15.0);
+    cell.metallic = float(look.r >> 24u & 15u) * (1.0 / 15.0);
 
     vec4 corners = vec4(uvec4(look.g, look.g >> 2u, look.g >> 4u, look.g >> 6u) & 3u);
     vec2 sides = mix(corners.xz, corners.yw, within.x);
     float open = mix(sides.x, sides.y, within.y);
     cell.open = 1.0 - (1.0 - (0.36 + open * (0.16 + 0.018 * open))) * CellPlace.w;
 
-    cell.heat = float(heat >> 1u) * (1.0 / 127.0);
-    cell.color *= 1.0 - 0.38 * cell.heat * float(1u - (heat & 1u)); // soot is dark already
+#if defined(PLAIN) && !defined(HOT)
+    cell.heat = 0.0;
+#else
+    cell.heat = float(look.g >> 9u & 127u) * (1.0 / 127.0);
+    cell.color *= 1.0 - 0.38 * cell.heat * float(1u - (look.g >> 8u & 1u)); // soot is dark already
+#endif
 #ifdef PLAIN
     cell.light = vec3(0.0);
     cell.code = 0u;
 #else
-    uvec2 light = texelFetch(CellLights, entry, 0).rg;
+    uvec2 light = texelFetch(CellLights, ivec2(look.g >> 16u, CellFace.y & 0xFFFFu), 0).rg;
     cell.light = Unpacked(light.r);
     cell.code = light.g;
 #endif
