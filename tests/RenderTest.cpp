@@ -201,6 +201,25 @@ TEST(Render, BlendsEffectsOverTheSceneThatReadItsDepth)
     EXPECT_TRUE(play.Complaints().empty());
 }
 
+TEST(Render, ASmallLampGlowsAlikeWhereverItStands)
+{
+    Play play(true);
+    RenderScene scene;
+    MeshRenderer& lamp = Flat(Sheet(0.04f), {0, 0, 3}, {20, 20, 20, 1});
+    float least = std::numeric_limits<float>::max(), most = 0;
+    for (int step = 0; step < 12; ++step) { // a pixel or less each
+        lamp.Pose().SetPosition({0.006f * static_cast<float>(step), 0.004f * static_cast<float>(step), 3});
+        play.Frame();
+        const Picture picture = RenderWorld::The().Capture();
+        float lit = 0, glow = 0;
+        for (size_t i = 0; i < picture.pixels.size(); i += 4)
+            (picture.pixels[i] > 250 ? lit : glow) += picture.pixels[i];
+        least = std::min(least, glow / lit), most = std::max(most, glow / lit);
+    }
+    EXPECT_GT(least, 1);
+    EXPECT_LT(most, least * 1.5f); // or it would blink while one flies past
+}
+
 TEST(Render, CamerasDrawInOrderWhatTheirMasksLetThemSee)
 {
     Play play(true);

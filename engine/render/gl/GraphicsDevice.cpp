@@ -370,7 +370,7 @@ void GraphicsDevice::Finish(const FrameDescription& frame, uint32_t framebuffer)
 {
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glViewport(0, 0, frame.size.x, frame.size.y);
-    post.Develop(programs, store, frame.bloom, frame.distortion);
+    post.Develop(programs, store, frame.size, frame.bloom, frame.distortion);
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     for (int i = 0; i < static_cast<int>(frame.views.size()); ++i)

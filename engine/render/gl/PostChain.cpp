@@ -9,9 +9,6 @@
 namespace Engine {
 namespace {
 
-constexpr float BrightFrom = 0.9f; ///< light that begins to glow
-constexpr float GlowStrength = 0.22f;
-
 void Texture2D(Int2 size, GLint kept, GLenum layout, GLenum type, GLint filter)
 {
     glTexImage2D(GL_TEXTURE_2D, 0, kept, size.x, size.y, 0, layout, type, nullptr);
@@ -58,10 +55,8 @@ void PostChain::Drop(Target& target) const
 
 void PostChain::Close()
 {
-    for (Target* target : {&scene, &effects[0], &effects[1]})
+    for (Target* target : {&scene, &effects[0], &effects[1], &bright, &wide, &glow})
         Drop(*target);
-    for (Target& glow : glows)
-        Drop(glow);
     glDeleteTextures(1, &depth);
     glDeleteFramebuffers(1, &withoutDepth);
     depth = withoutDepth = 0;
@@ -82,8 +77,9 @@ void PostChain::Resize(Int2 size)
     glBindFramebuffer(GL_FRAMEBUFFER, scene.framebuffer);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depth, 0);
     // Odd sizes: for those that are powers of two, software drawing compiles its programs anew, which halts the game.
-    for (int i = 0; i < GlowLevels; ++i)
-        glows[i] = Make(scene.size >> (i + 2) | 1);
+    bright = Make(scene.size / 6 | 1);
+    wide = Make(scene.size / 32 | 1);
+    glow = Make(bright.size);
 }
 
 const PostChain::Target& PostChain::Effect(int which, bool halfSize)
@@ -110,45 +106,42 @@ void PostChain::LaySoft(GpuPrograms& programs, const GpuStore& store)
     Cover(programs.Get(*file, "#define SCREEN\n"), store, {{"Source", Effect(0, true).color}});
 }
 
+/// Few passes: software drawing halts before each one that reads what the last one drew.
 void PostChain::Glow(GpuPrograms& programs, const GpuStore& store)
 {
     const ShaderFile* file = ShaderFile::Find("Bloom");
     if (!file)
         return;
-    const auto spread = [&](int pass, const Target& from, const Target& to, float reach, float strength) {
-        const GpuProgram& program = programs.Get(*file, fmt::format("#define SCREEN\n#define PASS {}\n", pass));
+    const auto draw = [&](const char* defines, const Target& to, const Target& from) {
+        const GpuProgram& program = programs.Get(*file, std::string("#define SCREEN\n") + defines);
         glBindFramebuffer(GL_FRAMEBUFFER, to.framebuffer);
         glViewport(0, 0, to.size.x, to.size.y);
         glUseProgram(program.Name());
-        program.Set("Step", {reach / from.size.x, reach / from.size.y, BrightFrom, strength});
-        Cover(program, store, {{"Source", from.color}});
+        Cover(program, store, {{"Source", from.color}, {"Wide", wide.color}});
     };
     glDisable(GL_BLEND);
-    spread(0, scene, glows[0], 1, 1);
-    for (int i = 1; i < GlowLevels; ++i)
-        spread(1, glows[i - 1], glows[i], 1, 1);
-    glEnable(GL_BLEND);
-    glBlendFunc(GL_ONE, GL_ONE);
-    for (int i = GlowLevels - 1; i > 0; --i)
-        spread(1, glows[i], glows[i - 1], 0.5f, 0.8f);
-    glDisable(GL_BLEND);
+    draw("#define GATHER 3\n#define BRIGHT\n", bright, scene);
+    draw("#define GATHER 5\n", wide, bright);
+    draw("", glow, bright);
 }
 
-void PostChain::Develop(GpuPrograms& programs, const GpuStore& store, bool glow, float distortion)
+void PostChain::Develop(GpuPrograms& programs, const GpuStore& store, Int2 screen, bool glows, float distortion)
 {
     const ShaderFile* file = ShaderFile::Find("Final");
     if (!file)
         return;
     std::string defines = "#define SCREEN\n";
     defines += distortion != 0 ? "#define DISTORTED\n" : "";
-    defines += glow ? "#define GLOW\n" : "";
+    defines += screen != scene.size ? "#define SCALED\n" : "";
+    defines += glows ? "#define GLOW\n" : "";
     // Overlays are drawn after this and stay straight.
     const float angle = glm::radians(std::min(1.6f * std::max(std::abs(distortion) * 100, 1.0f), 160.0f));
     const GpuProgram& program = programs.Get(*file, defines);
     glUseProgram(program.Name());
-    program.Set("Lens", {distortion >= 0 ? angle : 1 / angle, 2 * std::tan(angle / 2), distortion, GlowStrength});
+    program.Set("Screen", {static_cast<float>(screen.x), static_cast<float>(screen.y)});
+    program.Set("Lens", {distortion >= 0 ? angle : 1 / angle, 2 * std::tan(angle / 2), distortion});
     glDisable(GL_BLEND);
-    Cover(program, store, {{"Source", scene.color}, {"Glow", glows[0].color}, {"Glare", glows[GlowLevels - 1].color}});
+    Cover(program, store, {{"Source", scene.color}, {"Glow", glow.color}, {"Glare", wide.color}});
 }
 
 } // namespace Engine

@@ -31,18 +31,16 @@ public:
     void LaySoft(GpuPrograms& programs, const GpuStore& store);
     void Glow(GpuPrograms& programs, const GpuStore& store);
     /// Develops the scene's light into the framebuffer that is bound.
-    void Develop(GpuPrograms& programs, const GpuStore& store, bool glow, float distortion);
+    void Develop(GpuPrograms& programs, const GpuStore& store, Int2 screen, bool glows, float distortion);
 
 private:
-    static constexpr int GlowLevels = 4;
-
     Target Make(Int2 size) const;
     void Drop(Target& target) const;
 
     Target scene;
     uint32_t depth = 0, withoutDepth = 0;
     std::array<Target, 2> effects;
-    std::array<Target, GlowLevels> glows; ///< from a quarter of the scene's size down
+    Target bright, wide, glow; ///< what shines; the same once more, smaller; what both spread
 };
 
 } // namespace Engine

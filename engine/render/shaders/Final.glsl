@@ -1,8 +1,9 @@
 //: depth ignore
 // The finished picture: lens, bloom, curve, and a little noise where 8 bits would show bands.
-// GLOW and DISTORTED leave out what isn't needed: this runs for every pixel of the screen.
+// GLOW, SCALED and DISTORTED leave out what isn't needed: this runs for every pixel of the screen.
 uniform sampler2D Source, Glow, Glare;
-uniform vec4 Lens; // what the distortion multiplies its angle by, before and after; above 0: outward; strength of the glow
+uniform vec2 Screen; // in pixels
+uniform vec3 Lens;   // what the distortion multiplies its angle by, before and after; above 0: outward
 
 flat Pass float Iris; // the share of light it lets through
 
@@ -12,6 +13,7 @@ flat Pass float Iris; // the share of light it lets through
 /// darker all of it gets. What glows in the distance changes nothing.
 void Vertex()
 {
+    Uv.zw = Uv.xy * Screen;
     Iris = 1.0;
 #ifdef GLOW
     const int Samples = 8;
@@ -43,11 +45,15 @@ vec4 Fragment()
 #else
     vec2 at = Uv.xy;
 #endif
+#if defined(DISTORTED) || defined(SCALED)
     vec3 light = texture(Source, at).rgb;
-#ifdef GLOW
-    light += texture(Glow, at).rgb * Lens.w;
+#else
+    vec3 light = texelFetch(Source, ivec2(Uv.zw), 0).rgb;
 #endif
-    float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
+#ifdef GLOW
+    light += texture(Glow, at).rgb * 0.22;
+#endif
+    float noise = fract(52.9829189 * fract(dot(Uv.zw, vec2(0.06711056, 0.00583715))));
     return vec4(Develop(light * Iris) + (noise - 0.5) * (1.0 / 255.0), 1.0);
 }
 
