@@ -154,8 +154,8 @@ void GpuStore::Receive(const TextureUpload& texture)
 {
     const GLenum target = texture.size.z > 1 ? GL_TEXTURE_3D : GL_TEXTURE_2D;
     TextureCopy& copy = textures[texture.id];
-    if (!copy.name)
-        glGenTextures(1, &copy.name);
+    glDeleteTextures(1, &copy.name); // as with the table below: nothing waits for who still reads the old one
+    glGenTextures(1, &copy.name);
     copy.target = target;
     const PixelFormat& format = PixelFormats[static_cast<int>(texture.options.format)];
     const Int3 size = texture.size;
