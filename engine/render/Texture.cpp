@@ -12,7 +12,7 @@ namespace Engine {
 
 size_t Texture::Bytes() const
 {
-    static constexpr size_t Sizes[] = {4, 8, 1, 2}; // in the order of Format
+    static constexpr size_t Sizes[] = {4, 8, 1, 2, 16}; // in the order of Format
     return static_cast<size_t>(size.x) * size.y * size.z * Sizes[static_cast<int>(options.format)];
 }
 

@@ -14,7 +14,7 @@ struct TextureUpload;
 /// A picture or a box of values for shaders. The pixels are copied; drawing sees them from the next frame on.
 class Texture {
 public:
-    enum class Format { Rgba8, Rgba16F, R8, R16F };
+    enum class Format { Rgba8, Rgba16F, R8, R16F, Rgba32U };
     struct Options {
         Format format = Format::Rgba8;
         bool smooth = true, repeats = false;

@@ -1,7 +1,5 @@
 #include "game/voxels/VoxelLightJobs.h"
 
-#include "engine/render/Texture.h"
-
 #include <algorithm>
 
 namespace Korvane::Voxels {
@@ -23,6 +21,16 @@ template <class F> void EachCell(const LightBox& box, int slice, F&& visit)
             visit(Int3{x, y, z});
 }
 
+/// The grid spreads light far and evenly; the eye wants it strong beside the lamp and dark in the next corner.
+uint32_t Shown(Vec3 light)
+{
+    constexpr float Strongest = 4;
+    const float most = std::max({light.x, light.y, light.z});
+    const Vec3 root = glm::sqrt(glm::min(light * (0.75f * most / (most + 0.7f) / Strongest), Vec3{1}));
+    const glm::uvec3 bytes(root * 255.0f + 0.5f);
+    return bytes.x | bytes.y << 8 | bytes.z << 16;
+}
+
 uint16_t AddUpTo65535(uint16_t a, int b) { return static_cast<uint16_t>(std::min(a + b, 65535)); }
 
 } // namespace
@@ -37,6 +45,7 @@ void LightGrid::Resize(Int3 to)
     opaque.assign(cells, 0);
     lightA.assign(cells, Zero);
     lightB.assign(cells, Zero);
+    shown.assign(cells, 0);
     texels.assign(cells, {});
 }
 
@@ -155,8 +164,15 @@ void SmoothAndPackLightJob::Execute(int bz) const
             ++count;
         }
         const Vec3 shown = !grid.opaque[i] ? (2.5f * light[i] + sum) / (2.5f + count) : count > 0 ? 0.55f / count * sum : Zero;
-        grid.texels[i] = {ToHalf(shown.x), ToHalf(shown.y), ToHalf(shown.z), ToHalf(1)};
+        grid.shown[i] = Shown(shown);
     });
+    const int z = box.min.z + bz;
+    const auto at = [&](int x, int y) {
+        return grid.shown[grid.Idx(std::min(x, grid.dims.x - 1), std::min(y, grid.dims.y - 1), z)];
+    };
+    for (int y = std::max(box.min.y - 1, 0); y < box.min.y + box.size.y; ++y)
+        for (int x = std::max(box.min.x - 1, 0); x < box.min.x + box.size.x; ++x)
+            grid.texels[grid.Idx(x, y, z)] = {at(x, y), at(x + 1, y), at(x, y + 1), at(x + 1, y + 1)};
 }
 
 } // namespace Korvane::Voxels

@@ -17,7 +17,8 @@ struct LightGrid {
     std::vector<Vec3> seedLight; ///< what emitters throw into each cell
     std::vector<uint8_t> opaque;
     std::vector<Vec3> lightA, lightB;            ///< the finished light is in A
-    std::vector<std::array<uint16_t, 4>> texels; ///< the same for shaders, half floats
+    std::vector<uint32_t> shown;                 ///< the same as surfaces show it, see `Spill.glsl`
+    std::vector<std::array<uint32_t, 4>> texels; ///< of each cell and the next ones along x, y and both
 
     void Resize(Int3 to);
     int Idx(int x, int y, int z) const { return x + dims.x * (y + dims.y * z); }

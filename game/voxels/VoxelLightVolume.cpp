@@ -77,7 +77,7 @@ void VoxelLightVolume::ResetStatics()
 {
     active = nullptr;
     stampRunning = false;
-    ShaderGlobals().Set("_KvnLightVolInvSize", Vec4{0}); // shaders take this as "no volume"
+    ShaderGlobals().Set("_KvnLightVolOrigin", Vec4{0}); // shaders take this as "no volume"
 }
 
 VoxelLightVolume::Worlds VoxelLightVolume::CollectStaticWorlds()
@@ -102,7 +102,7 @@ VoxelLightVolume* VoxelLightVolume::BuildForRoot(SceneObject& root)
         old->Release();
     const Worlds worlds = CollectStaticWorlds();
     if (worlds.empty()) {
-        ShaderGlobals().Set("_KvnLightVolInvSize", Vec4{0});
+        ShaderGlobals().Set("_KvnLightVolOrigin", Vec4{0});
         return nullptr;
     }
     Bounds all;
@@ -127,8 +127,7 @@ void VoxelLightVolume::InitializeGrid(const Bounds& all, const Worlds& worlds)
 
     grid.cellSize = cell;
     grid.origin = cell * glm::floor(all.min / cell);
-    // Odd numbers: for a texture whose sizes are powers of two, software drawing compiles its programs anew in mid-flight.
-    grid.Resize(glm::max(Int3{4}, Int3(glm::ceil((all.max - grid.origin) / cell))) | 1);
+    grid.Resize(glm::max(Int3{4}, Int3(glm::ceil((all.max - grid.origin) / cell))));
     giPalette = BuildGiPalette(false);
     giBackup = BuildGiPalette(true);
     giNoCore = giPalette;
@@ -300,14 +299,18 @@ Color VoxelLightVolume::SampleWorldLight(Vec3 worldPos)
 void VoxelLightVolume::Upload()
 {
     uploadPending = false;
+    // An odd number of rows: where it is now a power of two and now not, software drawing compiles its programs anew.
+    constexpr int Width = 1024;
+    const int rows = static_cast<int>(grid.texels.size() / Width + 1) | 1;
     const auto pixels = std::as_bytes(std::span(grid.texels));
     if (texture)
         texture->Upload(pixels);
     else
-        texture = Texture::Create(grid.dims, {Texture::Format::Rgba16F}, pixels);
+        texture =
+            Texture::Create({Width, rows, 1}, {.format = Texture::Format::Rgba32U, .smooth = false, .repeats = true}, pixels);
     ShaderGlobals().Set("_KvnLightVol", texture);
-    ShaderGlobals().Set("_KvnLightVolOrigin", Vec4(grid.origin, grid.cellSize));
-    ShaderGlobals().Set("_KvnLightVolInvSize", Vec4(1.0f / (Vec3(grid.dims) * grid.cellSize), 1));
+    ShaderGlobals().Set("_KvnLightVolOrigin", Vec4(grid.origin + grid.cellSize * 0.5f, 1 / grid.cellSize));
+    ShaderGlobals().Set("_KvnLightVolSize", Vec4(grid.dims, 1 / static_cast<float>(Width * rows)));
 }
 
 void VoxelLightVolume::Disabled()

@@ -17,6 +17,7 @@ constexpr PixelFormat PixelFormats[] = {
     {GL_RGBA16F, GL_RGBA, GL_HALF_FLOAT},
     {GL_R8, GL_RED, GL_UNSIGNED_BYTE},
     {GL_R16F, GL_RED, GL_HALF_FLOAT},
+    {GL_RGBA32UI, GL_RGBA_INTEGER, GL_UNSIGNED_INT},
 };
 
 constexpr int Counts[] = {1, 2, 3, 4, 4}; // in the order of Mesh::Type

@@ -6,20 +6,17 @@
 // A puff of smoke. It takes light from the side where something burns. One with a strong colour is fire, and so is for a
 // moment what a blast throws out: the inside glows through the gaps until it has cooled to soot.
 #ifdef VERTEX
+#include "Spill"
 
 uniform vec4 _Fires[24]; // three to a lamp, see SmokeLight.h
-uniform highp sampler3D _KvnLightVol;
-uniform vec4 _KvnLightVolOrigin, _KvnLightVolInvSize;
 
 float Most(vec3 color) { return max(color.r, max(color.g, color.b)); }
 
 /// Light that comes from everywhere: the rooms' own, and what glowing cells give.
 vec3 Around()
 {
-    vec3 light = SideLight.rgb + SkyLight.rgb;
-    if (_KvnLightVolInvSize.x > 0.0)
-        light += textureLod(_KvnLightVol, (Place - _KvnLightVolOrigin.xyz) * _KvnLightVolInvSize.xyz, 0.0).rgb * 0.3;
-    return light;
+    vec3 spilled = SpillAt(InSpill(Place), SpillSteps());
+    return SideLight.rgb + SkyLight.rgb + sqrt(spilled) * 0.3 + spilled * 0.2; // smoke needs less than a surface to show it
 }
 
 /// Adds the lamps' light, and how much of it comes from where; tells the fires' own.
