@@ -46,7 +46,7 @@ vec3 Glowing(float heat) { return WhiteHot * pow(vec3(heat), vec3(1.6, 3.2, 5.5)
 float WhiteHotness()
 {
     float most = 0.0;
-    for (int i = 0; i < _KvnWhiteCount; ++i) {
+    for (int i = _KvnWhiteCount - 1; i >= 0; --i) { // down, as in `PowerAt`
         float near = clamp(1.0 - distance(Place, _KvnWhite[i].xyz) / _KvnWhite[i].w, 0.0, 1.0);
         most = max(most, near * (2.0 - near) * _KvnWhiteLevel[i].x);
     }

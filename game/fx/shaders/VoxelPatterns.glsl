@@ -171,14 +171,15 @@ bool Inside(vec3 place, vec4 from, vec4 to)
     return all(greaterThanEqual(place, from.xyz)) && all(lessThanEqual(place, to.xyz));
 }
 
-/// What is left of the light of what glows here, and how far the place is on alert.
+/// What is left of the light of what glows here, and how far the place is on alert. Both loops count down: as soon as one
+/// counts up through an array, Mesa unrolls it for all of that, and software OpenGL then runs every round.
 vec2 PowerAt(vec3 place)
 {
     vec2 power = vec2(1.0, 0.0);
-    for (int i = 0; i < _KvnAlertCount; ++i)
+    for (int i = _KvnAlertCount - 1; i >= 0; --i)
         if (Inside(place, _KvnAlertMin[i], _KvnAlertMax[i]))
             power.y = 1.0 - 0.5 * _KvnAlertDim;
-    for (int i = 0; i < _KvnGlitchCount; ++i)
+    for (int i = _KvnGlitchCount - 1; i >= 0; --i)
         if (Inside(place, _KvnGlitchMin[i], _KvnGlitchMax[i]))
             power.x *= _KvnGlitchMin[i].w;
     return power;
