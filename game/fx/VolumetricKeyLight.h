@@ -26,9 +26,9 @@ public:
     float falloffDistance = 260;               ///< metres
     float heightGradient = 0.0015f;            ///< how much denser the air is a metre further down
     float dustAmount = 0.35f, dustScale = 0.09f, dustSpeed = 1.2f;
-    int steps = 56;          ///< over `maxDistance`; 8 to 96
+    int steps = 56;          ///< of a ray, shared by neighbouring pixels; 8 to 96
     float maxDistance = 320; ///< metres that are looked through
-    int debugView = 0;       ///< 1: how many steps each ray takes
+    int debugView = 0;       ///< 1: how many steps each pixel takes
 
     Color Tint() const { return tint; }
     void SetTint(Color to) { tint = to; }

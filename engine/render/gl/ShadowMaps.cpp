@@ -5,15 +5,28 @@
 #include <epoxy/gl.h>
 
 namespace Engine {
+namespace {
+
+constexpr int Coarser = 4; ///< the copy, each way
+
+} // namespace
 
 void ShadowMaps::Open(GraphicsDevice& device)
 {
-    if (texture)
+    if (fine.texture)
         return;
-    constexpr int Size = CellPicture::ShadowSize;
-    glGenTextures(1, &texture);
-    glBindTexture(GL_TEXTURE_2D_ARRAY, texture);
-    glTexImage3D(GL_TEXTURE_2D_ARRAY, 0, GL_DEPTH_COMPONENT32F, Size, Size, CellPicture::ShadowMaps, 0, GL_DEPTH_COMPONENT,
+    fine = Make(CellPicture::ShadowSize);
+    coarse = Make(CellPicture::ShadowSize / Coarser);
+    device.Share("ShadowMaps", GL_TEXTURE_2D_ARRAY, fine.texture);
+    device.Share("CoarseShadowMaps", GL_TEXTURE_2D_ARRAY, coarse.texture);
+}
+
+ShadowMaps::Maps ShadowMaps::Make(int size)
+{
+    Maps maps;
+    glGenTextures(1, &maps.texture);
+    glBindTexture(GL_TEXTURE_2D_ARRAY, maps.texture);
+    glTexImage3D(GL_TEXTURE_2D_ARRAY, 0, GL_DEPTH_COMPONENT32F, size, size, CellPicture::ShadowMaps, 0, GL_DEPTH_COMPONENT,
                  GL_FLOAT, nullptr);
     glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
     glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
@@ -21,24 +34,34 @@ void ShadowMaps::Open(GraphicsDevice& device)
     glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
     glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_COMPARE_FUNC, GL_GEQUAL); // depth is reversed: lit is what lies no farther
-    glGenFramebuffers(1, &framebuffer);
-    device.Share("ShadowMaps", GL_TEXTURE_2D_ARRAY, texture);
+    glGenFramebuffers(1, &maps.framebuffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, maps.framebuffer);
+    const GLenum none = GL_NONE;
+    glDrawBuffers(1, &none);
+    glReadBuffer(GL_NONE);
+    return maps;
 }
 
 void ShadowMaps::Close()
 {
-    glDeleteFramebuffers(1, &framebuffer);
-    glDeleteTextures(1, &texture);
-    texture = framebuffer = 0;
+    for (Maps* maps : {&fine, &coarse}) {
+        glDeleteFramebuffers(1, &maps->framebuffer);
+        glDeleteTextures(1, &maps->texture);
+        *maps = {};
+    }
+}
+
+void ShadowMaps::Choose(uint32_t use, const Maps& maps, int map)
+{
+    glBindFramebuffer(use, maps.framebuffer);
+    glFramebufferTextureLayer(use, GL_DEPTH_ATTACHMENT, maps.texture, 0, map);
 }
 
 void ShadowMaps::Begin(int map, const CellPicture::Shadow& part)
 {
-    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-    glFramebufferTextureLayer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, texture, 0, map);
-    const GLenum none = GL_NONE;
-    glDrawBuffers(1, &none);
-    glReadBuffer(GL_NONE);
+    open = map;
+    from = part.from / Coarser, to = (part.to + Coarser - 1) / Coarser;
+    Choose(GL_FRAMEBUFFER, fine, map);
     glViewport(0, 0, CellPicture::ShadowSize, CellPicture::ShadowSize);
     glEnable(GL_SCISSOR_TEST);
     glScissor(part.from.x, part.from.y, part.to.x - part.from.x, part.to.y - part.from.y);
@@ -47,6 +70,12 @@ void ShadowMaps::Begin(int map, const CellPicture::Shadow& part)
     glClearBufferfv(GL_DEPTH, 0, &Farthest);
 }
 
-void ShadowMaps::End() { glDisable(GL_SCISSOR_TEST); }
+void ShadowMaps::End()
+{
+    glDisable(GL_SCISSOR_TEST);
+    Choose(GL_DRAW_FRAMEBUFFER, coarse, open);
+    glBlitFramebuffer(from.x * Coarser, from.y * Coarser, to.x * Coarser, to.y * Coarser, from.x, from.y, to.x, to.y,
+                      GL_DEPTH_BUFFER_BIT, GL_NEAREST);
+}
 
 } // namespace Engine

@@ -5,7 +5,8 @@ namespace Engine {
 
 class GraphicsDevice;
 
-/// The shadow maps on OpenGL's side: one depth texture with a layer for each. Made when the first lamp asks for one.
+/// The shadow maps on OpenGL's side: one depth texture with a layer for each. Made when the first lamp asks for one. A
+/// coarse copy of them serves who looks up many places all over a map, and would else wait for memory most of the time.
 class ShadowMaps {
 public:
     void Open(GraphicsDevice& device); ///< does nothing if they are open
@@ -15,7 +16,15 @@ public:
     void End();
 
 private:
-    uint32_t texture = 0, framebuffer = 0;
+    struct Maps {
+        uint32_t texture = 0, framebuffer = 0;
+    };
+    static Maps Make(int size);
+    static void Choose(uint32_t use, const Maps& maps, int map);
+
+    Maps fine, coarse;
+    int open = 0;        ///< the map that is being drawn
+    Int2 from{0}, to{0}; ///< the part of it, in the copy's pixels
 };
 
 } // namespace Engine

@@ -7,9 +7,20 @@
 //: value _VKL_Params 0 0 0 1
 //: value _VKL_Params2 0 1 8 0
 //: value _VKL_Dust 0 0 0 0
-// A spot light's cone in dusty air. Four passes: through the air along each pixel's ray, a blur across and one down, which
-// take away the noise of so few steps, and onto the scene.
+// A spot light's cone in dusty air. Four passes: through the air along each pixel's ray, an average across and one down, and
+// onto the scene. Each pixel takes few steps, but none of the 16 in a square of four by four takes them in the same places:
+// the averages make them one ray of very many steps, without noise.
 #if PASS == 0
+
+const float Share = 0.125; // of the steps that a pixel takes itself
+
+/// Where in its steps this pixel looks, 0..1: neighbours lie far from each other.
+float Offset()
+{
+    ivec2 at = ivec2(gl_FragCoord.xy) & 3;
+    int mixed = at.x ^ at.y;
+    return (float((mixed & 1) << 3 | (at.y & 1) << 2 | (mixed & 2) | at.y >> 1) + 0.5) / 16.0;
+}
 
 /// The stretch of the ray inside the cone; its end lies before its start where there is none.
 vec2 InsideCone(vec3 from, vec3 ray, float cosine)
@@ -37,7 +48,7 @@ float Dust(vec3 at)
 }
 
 #ifdef SHADOWS
-uniform highp sampler2DArrayShadow ShadowMaps;
+uniform highp sampler2DArrayShadow CoarseShadowMaps;
 uniform vec4 ShadowLamps; // whose shadows each layer holds
 uniform mat4 ShadowViews[4];
 
@@ -58,7 +69,7 @@ void FindShadows(vec3 ray)
 float InLight(float at)
 {
     vec4 place = OnMap + OnMapBy * at;
-    return Layer < 0.0 ? 1.0 : texture(ShadowMaps, vec4(place.xy / place.w * 0.5 + 0.5, Layer, place.z / place.w));
+    return Layer < 0.0 ? 1.0 : texture(CoarseShadowMaps, vec4(place.xy / place.w * 0.5 + 0.5, Layer, place.z / place.w));
 }
 #else
 #define FindShadows(ray)
@@ -75,8 +86,7 @@ vec4 Fragment()
         return vec4(0.0);
     FindShadows(ray);
 
-    float steps = clamp(ceil((stretch.y - stretch.x) * _VKL_Params2.z / _VKL_Params2.y), 8.0, _VKL_Params2.z), each = (stretch.y - stretch.x) / steps;
-    float at = stretch.x + each * fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
+    float steps = ceil(_VKL_Params2.z * Share), each = (stretch.y - stretch.x) / steps, at = stretch.x + each * Offset();
     float light = 0.0, g = _VKL_Params.z;
     for (float i = 0.0; i < steps; ++i, at += each) {
         vec3 place = from + ray * at;
@@ -85,7 +95,7 @@ vec4 Fragment()
         float side = inversesqrt(max(1.0 + g * g - 2.0 * g * toward, 0.01)), dimmed = _VKL_Params2.x * place.y + far / _VKL_Params.w + at * _VKL_Params.x * _VKL_Params.y;
         light += InLight(at) * cone * range * side * side * side * exp2(dimmed * -1.4427) * Dust(place + _VKL_LightPos.xyz);
     }
-    return vec4(_VKL_Dust.w > 0.5 ? vec3(steps / 96.0) : _VKL_Color.rgb * (light * each * _VKL_Params.x * (1.0 - g * g)), 1.0);
+    return vec4(_VKL_Dust.w > 0.5 ? vec3(steps / 12.0) : _VKL_Color.rgb * (light * each * _VKL_Params.x * (1.0 - g * g)), 1.0);
 }
 
 #else
@@ -93,11 +103,13 @@ uniform sampler2D Source;
 
 vec4 Fragment()
 {
+    // Between pixels, a look reads the two or four around it.
+    vec2 pixel = 1.0 / vec2(textureSize(Source, 0));
 #if PASS == 3
-    return vec4(texture(Source, Uv.xy).rgb, 1.0);
+    return vec4(texture(Source, Uv.xy - 0.5 * pixel).rgb, 1.0); // each average lies half a pixel beside its middle
 #else
-    vec2 next = (PASS == 1 ? vec2(1.3, 0.0) : vec2(0.0, 1.3)) / vec2(textureSize(Source, 0)); // between pixels: each reads two
-    return vec4((texture(Source, Uv.xy + next).rgb + texture(Source, Uv.xy - next).rgb) * 0.5, 1.0);
+    vec2 next = PASS == 1 ? vec2(pixel.x, 0.0) : vec2(0.0, pixel.y);
+    return vec4((texture(Source, Uv.xy - 0.5 * next).rgb + texture(Source, Uv.xy + 1.5 * next).rgb) * 0.5, 1.0);
 #endif
 }
 #endif
