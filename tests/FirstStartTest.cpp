@@ -61,6 +61,7 @@ TEST(FirstStart, LeavesThePictureAsItIsAndCanBeBrokenOff)
     scene.Box({0, 0, 5}, Vec3{2}, {1, 0.5f, 0.2f, 1});
     scene.Beam({-1, 0, 3}, {1, 1, 4}, 0.1f, {0.2f, 1, 1, 1});
     scene.Lamp({2, 2, 2}, Vec4{1}, 10, 10);
+    const auto shaft = Material::Create("Hidden/Korvane/VolumetricKeyLight", "Shaft");
     play.Frame();
     const NewMachine machine;
     RenderWorld& world = RenderWorld::The();
@@ -69,6 +70,7 @@ TEST(FirstStart, LeavesThePictureAsItIsAndCanBeBrokenOff)
         world.SetCovered(covered);
         world.ExpectScene();
         for (int frame = 0; frame < 2; ++frame) { // the first is the one shown while a scene is built
+            world.AddEffect(shaft, 4);
             world.Describe();
             world.Submit();
         }

@@ -77,8 +77,6 @@ void RenderWorld::DescribeLamps(FrameDescription& frame)
 void RenderWorld::DescribeCameras(FrameDescription& frame)
 {
     cameras.clear();
-    frame.bloom = false;
-    frame.distortion = 0;
     if (scene == Scene::Building || (covered && scene == Scene::Known && (rehearsal.IsRunning() || likely.empty())))
         return;
     for (const Camera* camera : Camera::All())
@@ -96,10 +94,8 @@ void RenderWorld::DescribeCameras(FrameDescription& frame)
         view.clear = camera->clear;
         view.background = camera->background;
     }
-    if (cameras.empty())
-        return;
-    frame.bloom = cameras.back()->bloom;
-    frame.distortion = cameras.back()->distortion;
+    frame.bloom = !cameras.empty() && cameras.back()->bloom;
+    frame.distortion = cameras.empty() ? 0 : cameras.back()->distortion;
 }
 
 /// Software OpenGL takes ten seconds to compile all that a scene may need. Where nothing covers the scene, the picture before
@@ -120,10 +116,8 @@ void RenderWorld::Rehearse(FrameDescription& frame)
     }
     if (!covered)
         rehearsal.Finish();
-    else if (rehearsal.IsRunning() && !cameras.empty()) {
+    else if (rehearsal.IsRunning())
         frame.views.resize(frame.views.size() - cameras.size()); // the rest are shadow maps, which are drawn but once
-        frame.bloom = false;
-    }
 }
 
 /// Even a program that was compiled before halts drawing a little at its first use. So that the first shot of a fight doesn't

@@ -34,7 +34,7 @@ public:
     {
     }
 
-    /// `add` gets the writer and the view; none where it is compiled.
+    /// `add` gets the writer and the picture, whose last view is a camera's; none where it is compiled.
     template <class F> Rehearsal::Sample* Write(const ShaderFile* shader, const std::string& what, F&& add)
     {
         const std::string name = Name(shader) + what;
@@ -46,14 +46,14 @@ public:
         frame.size = Size;
         frame.around = like.around;
         frame.lamps = like.lamps;
-        frame.bloom = false;
+        frame.bloom = false; // and no other passes over the whole picture, which would be compiled by all threads at once
         frame.views.resize(hasShadows ? 2 : 1);
         frame.views.front().castersOnly = hasShadows;
         frame.views.back().clear = Camera::Clear::Sky;
         static uint32_t window = 0; // counts down from the largest number: whatever a sample needs travels with it
         FrameWriter writer;
         writer.Begin(frame, nullptr, --window);
-        add(writer, static_cast<int>(frame.views.size()) - 1);
+        add(writer, frame);
         writer.WriteViews();
         writer.WriteGlobals();
         return &sample;
@@ -143,23 +143,31 @@ std::vector<Rehearsal::Sample> Samples(const FrameDescription& frame, std::span<
                                        const Rehearsal& rehearsal)
 {
     SampleWriter samples(frame, rehearsal);
+    const auto nothing = [](FrameWriter&, FrameDescription&) {};
     std::set<const ShaderFile*> ofCells;
     for (const Renderer* renderer : Renderer::All())
         if (dynamic_cast<const CellRenderer*>(renderer) && renderer->material && renderer->material->File())
             ofCells.insert(renderer->material->File());
     for (const ShaderFile* shader : ofCells)
         for (int recipe = CellPainter::Recipes; recipe-- > 0;) // the last ones take longest
-            if (Rehearsal::Sample* sample = samples.Write(shader, fmt::format("cells {}", recipe), [](FrameWriter&, int) {})) {
+            if (Rehearsal::Sample* sample = samples.Write(shader, fmt::format("cells {}", recipe), nothing)) {
                 sample->cells = shader;
                 sample->recipe = recipe;
             }
     const Material* sky = frame.around.skyMaterial.get();
-    if (Rehearsal::Sample* sample = samples.Write(sky ? sky->File() : nullptr, "whole picture", [](FrameWriter&, int) {}))
+    if (Rehearsal::Sample* sample = samples.Write(sky ? sky->File() : nullptr, "whole picture", nothing))
         sample->frame.bloom = true;
+    for (const EffectDescription& effect : frame.effects)
+        samples.Write(effect.batch.shader, "effect", [&](FrameWriter& writer, FrameDescription& sample) {
+            const auto material = Material::Create(effect.batch.shader->name, "Sample");
+            sample.effects.push_back({writer.WriteScreen(*material), effect.passes, effect.halfSize});
+            sample.bloom = true;
+        });
     for (const LikelyThing& thing : things)
-        samples.Write(thing.material->File(), thing.Name(), [&](FrameWriter& writer, int view) {
-            for (int seenIn = 0; seenIn <= view; ++seenIn) // a lamp's view, too
-                writer.Add(thing.Unseen(seenIn));
+        samples.Write(thing.material->File(), thing.Name(), [&](FrameWriter& writer, FrameDescription& sample) {
+            for (size_t view = 0; view < sample.views.size(); ++view)
+                writer.Add(thing.Unseen(static_cast<int>(view)));
+            sample.bloom = thing.material->File()->queue == Queue::Overlay; // which comes after those passes
         });
     return std::move(samples.made);
 }

@@ -345,11 +345,6 @@ void GraphicsDevice::DrawScene(const FrameDescription& frame, float scale)
     for (int i = 0; i < static_cast<int>(frame.views.size()); ++i)
         if (!frame.views[i].castersOnly)
             DrawView(frame, i, std::exchange(lastView, i) < 0);
-    if (lastView < 0) {
-        glBindFramebuffer(GL_FRAMEBUFFER, post.Scene().framebuffer);
-        const float black[4]{};
-        glClearBufferfv(GL_COLOR, 0, black);
-    }
 }
 
 void GraphicsDevice::FinishPicture(const FrameDescription& frame)
@@ -360,7 +355,7 @@ void GraphicsDevice::FinishPicture(const FrameDescription& frame)
         for (const EffectDescription& effect : frame.effects)
             DrawEffect(frame, lastView, effect);
     Check("drawing effects");
-    if (frame.bloom)
+    if (lastView >= 0 && frame.bloom)
         post.Glow(programs, store);
     Finish(frame, 0);
     Check("finishing the picture");
@@ -370,7 +365,11 @@ void GraphicsDevice::Finish(const FrameDescription& frame, uint32_t framebuffer)
 {
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glViewport(0, 0, frame.size.x, frame.size.y);
-    post.Develop(programs, store, frame.size, frame.bloom, frame.distortion);
+    constexpr float Black[]{0, 0, 0, 1};
+    if (lastView >= 0)
+        post.Develop(programs, store, frame.size, frame.bloom, frame.distortion);
+    else
+        glClearBufferfv(GL_COLOR, 0, Black);
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     for (int i = 0; i < static_cast<int>(frame.views.size()); ++i)

@@ -127,7 +127,8 @@ void Rehearsal::Work(const Place& place, bool aside)
         for (size_t i; (i = next++) < samples.size();) {
             cells.sample = &samples[i];
             device.DrawScene(samples[i].frame, 1);
-            device.FinishPicture(samples[i].frame);
+            if (samples[i].frame.bloom)
+                device.FinishPicture(samples[i].frame);
             glFinish();
         }
         device.Close();
