@@ -31,23 +31,27 @@ void Smooth(GLenum target, const Texture::Options& options)
         glTexParameteri(target, way, options.repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE);
 }
 
-uint32_t AllWhite(GLenum target)
+uint32_t MakeWhite()
 {
+    const uint32_t texel = 0xFFFFFFFF;
     GLuint name;
     glGenTextures(1, &name);
-    glBindTexture(target, name);
-    if (target == GL_TEXTURE_3D) {
-        // Like the light of a level, whose place it holds until that is there: for another format, or for sizes that are powers
-        // of two, software drawing compiles its programs anew.
-        constexpr int Edge = 3;
-        constexpr uint16_t Full = 0x3C00;
-        const std::vector<uint16_t> texels(Edge * Edge * Edge * 4, Full);
-        glTexImage3D(target, 0, GL_RGBA16F, Edge, Edge, Edge, 0, GL_RGBA, GL_HALF_FLOAT, texels.data());
-    } else {
-        const uint32_t texel = 0xFFFFFFFF;
-        glTexImage2D(target, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, &texel);
-    }
-    Smooth(target, {});
+    glBindTexture(GL_TEXTURE_2D, name);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, &texel);
+    Smooth(GL_TEXTURE_2D, {});
+    return name;
+}
+
+/// In all that matters to software drawing like the light of glowing cells, whose place it holds until that is known: for
+/// another format, or where the number of rows is a power of two, programs would be compiled anew in mid-flight.
+uint32_t MakeZeros()
+{
+    const std::array<uint32_t, 4 * 3> texels{};
+    GLuint name;
+    glGenTextures(1, &name);
+    glBindTexture(GL_TEXTURE_2D, name);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32UI, 1, 3, 0, GL_RGBA_INTEGER, GL_UNSIGNED_INT, texels.data());
+    Smooth(GL_TEXTURE_2D, {.smooth = false, .repeats = true});
     return name;
 }
 
@@ -82,8 +86,8 @@ void SendHalves(const TextureUpload& texture)
 void GpuStore::Open()
 {
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    white = AllWhite(GL_TEXTURE_2D);
-    white3D = AllWhite(GL_TEXTURE_3D);
+    white = MakeWhite();
+    zeros = MakeZeros();
 
     std::vector<uint16_t> indices;
     for (int quad = 0; quad < QuadsPerCall; ++quad)

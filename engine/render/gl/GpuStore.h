@@ -25,7 +25,7 @@ public:
     TextureCopy Texture(uint32_t id) const; ///< name 0: unknown
     uint32_t Table() const { return table; }
     uint32_t White() const { return white; }
-    uint32_t White3D() const { return white3D; }
+    uint32_t Zeros() const { return zeros; } ///< for samplers of whole numbers
     uint32_t EmptyArray() const { return emptyArray; }
     uint32_t QuadIndices() const { return quadIndices; }
     uint32_t QuadArray() const { return quadArray; } ///< no vertices, only the indices
@@ -40,7 +40,7 @@ private:
 
     std::unordered_map<uint32_t, MeshCopy> meshes;
     std::unordered_map<uint32_t, TextureCopy> textures;
-    uint32_t table = 0, white = 0, white3D = 0, emptyArray = 0, quadIndices = 0, quadArray = 0;
+    uint32_t table = 0, white = 0, zeros = 0, emptyArray = 0, quadIndices = 0, quadArray = 0;
 };
 
 } // namespace Engine

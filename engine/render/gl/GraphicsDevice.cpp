@@ -150,8 +150,7 @@ void GraphicsDevice::BindTextures(const GpuProgram& program, const FrameDescript
             continue;
         GpuStore::TextureCopy texture = find(slot.name);
         if (!texture.name)
-            texture = slot.type == GL_SAMPLER_3D ? GpuStore::TextureCopy{GL_TEXTURE_3D, store.White3D()}
-                                                 : GpuStore::TextureCopy{GL_TEXTURE_2D, store.White()};
+            texture = {GL_TEXTURE_2D, slot.type == GL_UNSIGNED_INT_SAMPLER_2D ? store.Zeros() : store.White()};
         glActiveTexture(GL_TEXTURE0 + slot.unit);
         glBindTexture(texture.target, texture.name);
     }
