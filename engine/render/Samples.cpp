@@ -155,8 +155,12 @@ std::vector<Rehearsal::Sample> Samples(const FrameDescription& frame, std::span<
                 sample->recipe = recipe;
             }
     const Material* sky = frame.around.skyMaterial.get();
-    if (Rehearsal::Sample* sample = samples.Write(sky ? sky->File() : nullptr, "whole picture", nothing))
-        sample->frame.bloom = true;
+    for (const float scale : {0.6f, 1.0f})
+        if (Rehearsal::Sample* sample =
+                samples.Write(sky ? sky->File() : nullptr, fmt::format("whole picture at {}", scale), nothing)) {
+            sample->frame.bloom = true;
+            sample->scale = scale;
+        }
     for (const EffectDescription& effect : frame.effects)
         samples.Write(effect.batch.shader, "effect", [&](FrameWriter& writer, FrameDescription& sample) {
             const auto material = Material::Create(effect.batch.shader->name, "Sample");

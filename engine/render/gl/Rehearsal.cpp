@@ -126,7 +126,7 @@ void Rehearsal::Work(const Place& place, bool aside)
         device.Open(std::move(pass));
         for (size_t i; (i = next++) < samples.size();) {
             cells.sample = &samples[i];
-            device.DrawScene(samples[i].frame, 1);
+            device.DrawScene(samples[i].frame, samples[i].scale);
             if (samples[i].frame.bloom)
                 device.FinishPicture(samples[i].frame);
             glFinish();
