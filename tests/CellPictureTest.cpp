@@ -143,6 +143,33 @@ TEST(CellPicture, DrawsShadowsAgainOnlyWhereSomethingChangedButThereAlways)
     EXPECT_LT(Different(after, Shown(play)), 5);
 }
 
+TEST(CellPicture, ASpotReachesWhatLayInTheDarkAsSoonAsItsWallIsOpened)
+{
+    Play play(true);
+    VoxelWorld& hall = World({128, 64, 128}, false, "Hall");
+    Fill(hall, {0, 0, 0}, {128, 4, 128}, VoxelType::Concrete);
+    Fill(hall, {0, 4, 40}, {128, 64, 44}, VoxelType::PanelLight);
+    Finish(hall);
+    auto& lamp = SceneObject::Create("Key").Add<SpotLight>();
+    lamp.shadows = true;
+    lamp.intensity = 1500;
+    lamp.range = 100;
+    lamp.outerAngle = 90;
+    lamp.Pose().SetPose({16, 8, -6}, LookRotation({0, -0.2f, 1}));
+    Eye({16, 12, 12}, {16, 0, 22});
+    constexpr int FramesToLearn = 90; // which places are dark
+    const Picture dark = Shown(play);
+    play.Frames(FramesToLearn);
+    EXPECT_LT(Different(dark, Shown(play)), 5);
+
+    hall.CarveSphere({16, 4, 10.5f}, 2);
+    hall.RebuildDirtyNow();
+    const Picture opened = Shown(play);
+    EXPECT_GT(Different(dark, opened), 500);
+    play.Frames(FramesToLearn);
+    EXPECT_LT(Different(opened, Shown(play)), 5);
+}
+
 TEST(CellPicture, ShadowsOfASunStayWhereTheyAreWhileTheEyeFlies)
 {
     Play play(true);

@@ -4,10 +4,12 @@
 
 namespace Engine {
 
-/// The cells of one frame, ready to be drawn in order. The game's side writes it, OpenGL's thread reads it.
+/// The cells of one frame, ready to be drawn in order. The game's side writes it, OpenGL's thread reads it and leaves answers
+/// about the shadows.
 struct CellPicture {
     static constexpr int MostPoints = 8, MostPointsFar = 4, MostSpots = 4;
     static constexpr int ShadowMaps = 4, ShadowSize = 2048;
+    static constexpr int ShadowTiles = 64; ///< each way, for which the game learns how far the lamp's light gets
 
     /// One grid: where it lies and what its shader wants to know.
     struct Body {
@@ -40,6 +42,10 @@ struct CellPicture {
         float offset = 0;    ///< metres in front of a surface where its shadow is looked up: it must not shade itself
         int view = -1;       ///< −1: it stands as it is
         Int2 from{0}, to{0}; ///< pixels
+
+        uint32_t askedIn = 0;        ///< the frame that asked the next question
+        Int2 askedRows{0};           ///< of tiles: the depth that light reaches in each of them
+        std::vector<float> farthest; ///< OpenGL's answer, for the game when it gets the picture back
     };
 
     std::array<Shadow, ShadowMaps> shadows;
@@ -54,7 +60,7 @@ struct CellPicture {
     void Clear()
     {
         bodies.clear(), lamps.clear(), chunks.clear(), runs.clear(), views.clear(), table.clear();
-        shadows = {}, hasShadows = false;
+        hasShadows = false;
     }
 };
 

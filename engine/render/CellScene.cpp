@@ -220,8 +220,12 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
                 distance < 4 * FineDistance * FineDistance ? 1 : 2; // of the air map's blocks: so few lists of lamps meet
             const Vec3 groupCorner = air.Corner(air.BlockAt(centre) >> doublings << doublings);
             const Bounds group{groupCorner, groupCorner + AirMap::BlockSize * static_cast<float>(1 << doublings)};
+            Bounds surface;
+            for (int face = 0; face < 6; ++face)
+                if (facing >> face & 1)
+                    surface.Add(Bounds{Vec3(reaches[face].min), Vec3(reaches[face].max)});
             candidates.push_back({group, SquaredDistance(group.Centre(), view.position), distance, static_cast<uint32_t>(i),
-                                  &faces, facing, eye, box});
+                                  &faces, facing, eye, box, surface});
         };
         if (const auto* whole = grid.Whole(mayJoin)) {
             add(*whole, grid.AllReaches(), grid.WorldBounds());
@@ -262,7 +266,7 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
             shared = light(seen.group.Grown(-Inside), distant ? CellPicture::MostPointsFar : CellPicture::MostPoints);
         group = seen.group.min;
         const bool isShared = distant || picture.lamps[shared].pointCount <= FewLamps;
-        chunk.lamps = isShared ? shared : light(seen.box, CellPicture::MostPoints);
+        chunk.lamps = WithoutDark(isShared ? shared : light(seen.box, CellPicture::MostPoints), seen, picture);
     }
     picture.views.push_back({first, static_cast<uint32_t>(picture.chunks.size())});
 }
@@ -289,6 +293,20 @@ CellPicture::Lamps CellScene::Light(const FrameDescription& frame, const Bounds&
     }
     lamps.even = choice.even;
     return lamps;
+}
+
+/// The same list, but for spots whose light doesn't get to any of these faces.
+uint32_t CellScene::WithoutDark(uint32_t lamps, const Candidate& lit, CellPicture& picture) const
+{
+    const CellPicture::Lamps all = picture.lamps[lamps];
+    CellPicture::Lamps left = all;
+    left.spotCount = 0, left.spots = {}, left.shadows = {};
+    for (int i = 0; i < all.spotCount; ++i)
+        if (all.shadows[i] < 0 || shadows.IsReached(all.shadows[i], lit.surface, picture.bodies[lit.body].toWorld)) {
+            left.shadows[left.spotCount] = all.shadows[i];
+            left.spots[left.spotCount++] = all.spots[i];
+        }
+    return left.spotCount == all.spotCount ? lamps : PlaceOf(left, picture.lamps);
 }
 
 int CellScene::LampsAt(const Bounds& box, std::span<uint16_t> lamps) const

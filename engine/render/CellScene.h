@@ -44,10 +44,12 @@ private:
         uint8_t facing; ///< directions whose faces may be turned to the eye, a bit each
         Vec3 eye;       ///< in cells
         Bounds box;
+        Bounds surface; ///< of those faces, in cells
     };
 
     void FollowWalls();
     CellPicture::Lamps Light(const FrameDescription& frame, const Bounds& box, int mostPoints) const;
+    uint32_t WithoutDark(uint32_t lamps, const Candidate& lit, CellPicture& picture) const;
     Look Describe(const CellRenderer& grid, CellPicture& picture);
     static uint8_t Facing(const Sight& sight, const CellRenderer::Reaches& reaches, const Mat4& toWorld, Vec3 eye);
     static void AddRuns(const Candidate& seen, CellPicture& picture, CellPicture::Chunk& chunk);

@@ -13,6 +13,8 @@ constexpr float SunReach[] = {24, 90, 360}; ///< metres that each map of a sun c
 constexpr float SunDepth = 500;             ///< metres toward the sun and away from it
 constexpr float SunStep = 0.25f;            ///< share of its reach that the eye may leave the middle of a map
 constexpr int Tiles = 2;                    ///< each way, in which a sun's map is renewed; its pixels divide by it
+constexpr uint32_t FramesToSettle = 60;     ///< that a spot's map must have stood before OpenGL is asked how far light gets
+constexpr int RowsAtOnce = 8;               ///< of tiles: a tenth of a millisecond each
 
 /// Depth is reversed: 1 in front, 0 infinitely far away.
 Mat4 SpotProjection(float cosHalfAngle)
@@ -34,10 +36,25 @@ Mat4 SunProjection(float reach)
     return m;
 }
 
+/// The tiles that a part of a map touches, with a pixel around it, since a look reads its neighbours, too.
+struct TileRange {
+    Int2 first, last;
+    TileRange(Vec2 from, Vec2 to)
+    {
+        constexpr float Pixel = 2.0f / CellPicture::ShadowSize;
+        const auto tile = [](Vec2 at) {
+            return glm::clamp(Int2(glm::floor((at * 0.5f + 0.5f) * static_cast<float>(CellPicture::ShadowTiles))), Int2(0),
+                              Int2(CellPicture::ShadowTiles - 1));
+        };
+        first = tile(from - Pixel), last = tile(to + Pixel);
+    }
+};
+
 } // namespace
 
 void ShadowPlan::Describe(FrameDescription& frame, CellPicture& picture)
 {
+    Learn(picture);
     Assign(frame);
     Publish();
     if (std::none_of(maps.begin(), maps.end(), [](const Map& map) { return map.lamp != 0; })) {
@@ -50,7 +67,33 @@ void ShadowPlan::Describe(FrameDescription& frame, CellPicture& picture)
     for (Map& map : maps)
         Draw(map, frame, picture);
     Draw(successor, frame, picture);
+    Ask(picture);
     changes.clear();
+}
+
+/// Takes the answers that the picture brought back.
+void ShadowPlan::Learn(CellPicture& picture)
+{
+    for (Map& map : maps) {
+        const CellPicture::Shadow& shadow = picture.shadows[map.layer];
+        if (!shadow.farthest.empty() && shadow.askedIn > map.changedIn)
+            std::ranges::copy(shadow.farthest, map.farthest.begin() + shadow.askedRows.x * CellPicture::ShadowTiles);
+    }
+    picture.shadows = {};
+}
+
+/// Asks for a few rows of one map in each frame.
+void ShadowPlan::Ask(CellPicture& picture)
+{
+    const auto settled = std::ranges::find_if(maps, [&](const Map& map) {
+        return map.lamp && map.stale.empty() && map.learned < CellPicture::ShadowTiles && frames > map.changedIn + FramesToSettle;
+    });
+    if (sun || settled == maps.end())
+        return;
+    CellPicture::Shadow& shadow = picture.shadows[settled->layer];
+    shadow.askedIn = frames;
+    shadow.askedRows = {settled->learned, settled->learned + RowsAtOnce};
+    settled->learned += RowsAtOnce;
 }
 
 void ShadowPlan::Draw(Map& map, FrameDescription& frame, CellPicture& picture)
@@ -176,8 +219,10 @@ void ShadowPlan::Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& 
     view.castersOnly = true;
     view.nearest = Nearest;
     view.Aim(from, turn, projection);
-    if (map.lamp != lamp || view.viewProjection != map.view.viewProjection)
+    if (map.lamp != lamp || view.viewProjection != map.view.viewProjection) {
         map.stale.assign(1, {Vec2(-1), Vec2(1)});
+        Forget(map, map.stale.front());
+    }
     map.lamp = lamp;
     map.view = view;
     map.offset = std::max(Pixels * widest / CellPicture::ShadowSize, 0.05f);
@@ -211,25 +256,62 @@ void ShadowPlan::FollowCasters()
     });
 }
 
-void ShadowPlan::Touch(Map& map, const Bounds& place)
+/// The part of a map that a box covers, and the depth of its corner nearest to the lamp; all of it for a box around the lamp.
+ShadowPlan::Area ShadowPlan::AreaOf(const Bounds& place, const Mat4& toMap, float& nearest)
 {
-    if (!map.view.Sees(place))
-        return;
     Area area;
+    nearest = 0;
     for (int corner = 0; corner < 8; ++corner) {
         const Vec3 at(corner & 1 ? place.max.x : place.min.x, corner & 2 ? place.max.y : place.min.y,
                       corner & 4 ? place.max.z : place.min.z);
-        const Vec4 clip = map.view.viewProjection * Vec4(at, 1);
+        const Vec4 clip = toMap * Vec4(at, 1);
         if (clip.w < Nearest) {
-            map.stale.assign(1, {Vec2(-1), Vec2(1)});
-            return;
+            nearest = 1;
+            return {Vec2(-1), Vec2(1)};
         }
-        area.from = glm::min(area.from, Vec2(clip) / clip.w);
-        area.to = glm::max(area.to, Vec2(clip) / clip.w);
+        area.Add({Vec2(clip) / clip.w, Vec2(clip) / clip.w});
+        nearest = std::max(nearest, clip.z / clip.w);
     }
-    area = {glm::max(area.from, Vec2(-1)), glm::min(area.to, Vec2(1))};
+    return {glm::max(area.from, Vec2(-1)), glm::min(area.to, Vec2(1))};
+}
+
+/// Light may reach any depth in this part of the map, until OpenGL tells otherwise.
+void ShadowPlan::Forget(Map& map, const Area& area) const
+{
+    map.changedIn = frames;
+    map.learned = 0;
+    const TileRange tiles(area.from, area.to);
+    for (int y = tiles.first.y; y <= tiles.last.y; ++y)
+        for (int x = tiles.first.x; x <= tiles.last.x; ++x)
+            map.farthest[x + y * CellPicture::ShadowTiles] = 0;
+}
+
+bool ShadowPlan::IsReached(int layer, const Bounds& cells, const Mat4& toWorld) const
+{
+    if (sun)
+        return true;
+    const Map& map = *std::ranges::find(maps, layer, &Map::layer);
+    float nearest;
+    const Area area = AreaOf(cells.Grown(map.offset / glm::length(toWorld[0])), map.view.viewProjection * toWorld, nearest);
+    if (area.IsEmpty())
+        return false;
+    const TileRange tiles(area.from, area.to);
+    for (int y = tiles.first.y; y <= tiles.last.y; ++y)
+        for (int x = tiles.first.x; x <= tiles.last.x; ++x)
+            if (map.farthest[x + y * CellPicture::ShadowTiles] <= nearest)
+                return true;
+    return false;
+}
+
+void ShadowPlan::Touch(Map& map, const Bounds& place) const
+{
+    if (!map.view.Sees(place))
+        return;
+    float nearest;
+    Area area = AreaOf(place, map.view.viewProjection, nearest);
     if (area.IsEmpty())
         return;
+    Forget(map, area);
     // Things far from each other wait for their turn, unless there are so many that their shadows would lag behind.
     constexpr size_t MostWaiting = 8;
     const auto near = std::ranges::find_if(map.stale, [&](const Area& other) { return other.Touches(area); });

@@ -18,6 +18,9 @@ public:
     void Describe(FrameDescription& frame, CellPicture& picture);
     /// The map in which to look for a lamp's shadows on a box, or −1.
     int MapFor(const LampDescription& lamp, const Bounds& box) const;
+    /// Whether any light of the lamp that has this map may fall on surfaces in a box of cells. Half of what a spot could light
+    /// lies in the dark, and needn't look it up for every pixel.
+    bool IsReached(int map, const Bounds& cells, const Mat4& toWorld) const;
 
 private:
     /// A part of a map, −1..1 both ways.
@@ -33,6 +36,11 @@ private:
         ViewDescription view;
         float offset = 0;
         std::vector<Area> stale; ///< longest first
+
+        /// The depth that light reaches in each tile; 0: any.
+        std::vector<float> farthest = std::vector<float>(CellPicture::ShadowTiles * CellPicture::ShadowTiles);
+        int learned = 0; ///< rows of tiles that OpenGL was asked for since something changed
+        uint32_t changedIn = 0;
     };
     struct Caster {
         Bounds place;
@@ -41,14 +49,18 @@ private:
 
     void Assign(const FrameDescription& frame);
     void Draw(Map& map, FrameDescription& frame, CellPicture& picture);
-    /// For effects that look into the sampler `ShadowMaps` themselves: the number of each layer's lamp as `ShadowLamps`, the
-    /// ways from the world into the layers as `ShadowViews`.
+    void Learn(CellPicture& picture);
+    void Ask(CellPicture& picture);
+    /// For effects that look into the sampler `CoarseShadowMaps` themselves: the number of each layer's lamp as `ShadowLamps`,
+    /// the ways from the world into the layers as `ShadowViews`.
     void Publish() const;
     void AimSpot(Map& map, const LampDescription& lamp);
     void AimSun(const LampDescription& lamp, Vec3 eye);
     void Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& projection, float widest);
     void FollowCasters();
-    static void Touch(Map& map, const Bounds& place);
+    void Touch(Map& map, const Bounds& place) const;
+    void Forget(Map& map, const Area& area) const;
+    static Area AreaOf(const Bounds& place, const Mat4& toMap, float& nearest);
 
     std::array<Map, 3> maps{{{0}, {1}, {2}}};
     Map successor{3};

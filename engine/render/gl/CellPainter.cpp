@@ -60,7 +60,7 @@ void CellPainter::Close()
     glDeleteBuffers(1, &indexBuffer);
 }
 
-void CellPainter::Prepare(const CellPicture& picture, const FrameDescription& frame)
+void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame)
 {
     if (++frames % FramesBetweenTidying == 0)
         store.Tidy();
@@ -90,14 +90,16 @@ void CellPainter::Prepare(const CellPicture& picture, const FrameDescription& fr
         DrawShadows(picture, frame);
 }
 
-void CellPainter::DrawShadows(const CellPicture& picture, const FrameDescription& frame)
+void CellPainter::DrawShadows(CellPicture& picture, const FrameDescription& frame)
 {
     static const ShaderFile* depth = ShaderFile::Find("CellDepth");
     shadowMaps.Open(*device);
     GpuProgram& program = device->Program(*depth, "#define CELLS\n#define DEPTH_ONLY\n");
     const int pose = program.Uniform("CellPose");
     for (int map = 0; map < CellPicture::ShadowMaps; ++map) {
-        const CellPicture::Shadow& shadow = picture.shadows[map];
+        CellPicture::Shadow& shadow = picture.shadows[map];
+        if (shadow.askedRows.x < shadow.askedRows.y && device->DrawsOnProcessor())
+            shadow.farthest = shadowMaps.Farthest(map, shadow.askedRows);
         if (shadow.view < 0)
             continue;
         shadowMaps.Begin(map, shadow);

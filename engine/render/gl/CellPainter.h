@@ -15,7 +15,7 @@ class CellPainter {
 public:
     void Open(GraphicsDevice& device);
     void Close();
-    void Prepare(const CellPicture& picture, const FrameDescription& frame);
+    void Prepare(CellPicture& picture, const FrameDescription& frame);
     void Draw(const CellPicture& picture, const FrameDescription& frame, int view);
 
     static constexpr int Recipes = 25;
@@ -51,7 +51,7 @@ private:
     struct Pen;
 
     std::string Whens(const ShaderFile& shader, const FrameDescription& frame) const;
-    void DrawShadows(const CellPicture& picture, const FrameDescription& frame);
+    void DrawShadows(CellPicture& picture, const FrameDescription& frame);
     void Join(const CellPicture& picture);
     static void Draw(const Call& call);
     void GetGoing(uint32_t drawn);

@@ -78,4 +78,22 @@ void ShadowMaps::End()
                       GL_DEPTH_BUFFER_BIT, GL_NEAREST);
 }
 
+std::vector<float> ShadowMaps::Farthest(int map, Int2 rows) const
+{
+    constexpr int Size = CellPicture::ShadowSize, Tiles = CellPicture::ShadowTiles, Tile = Size / Tiles;
+    std::vector<float> depths(static_cast<size_t>(Size) * Tile * (rows.y - rows.x));
+    Choose(GL_READ_FRAMEBUFFER, fine, map);
+    glReadPixels(0, rows.x * Tile, Size, (rows.y - rows.x) * Tile, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
+    std::vector<float> farthest;
+    for (size_t row = 0; row < depths.size(); row += static_cast<size_t>(Size) * Tile) {
+        float* columns = &depths[row]; // the first line gathers what all others of its tiles have
+        for (int line = 1; line < Tile; ++line)
+            for (int x = 0; x < Size; ++x)
+                columns[x] = std::min(columns[x], columns[x + line * Size]);
+        for (int x = 0; x < Size; x += Tile)
+            farthest.push_back(*std::min_element(columns + x, columns + x + Tile));
+    }
+    return farthest;
+}
+
 } // namespace Engine

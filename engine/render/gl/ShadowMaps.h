@@ -14,6 +14,8 @@ public:
     /// Everything is drawn into this part of the map from now on, which is empty then.
     void Begin(int map, const CellPicture::Shadow& part);
     void End();
+    /// The depth that light reaches in each tile of these rows.
+    std::vector<float> Farthest(int map, Int2 rows) const;
 
 private:
     struct Maps {
