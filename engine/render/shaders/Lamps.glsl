@@ -14,29 +14,27 @@ void SetSurface(vec3 place, vec3 normal, float smoothness)
     Diffuse = Gloss = vec3(0.0);
 }
 
-void AddLight(vec3 light, vec3 toLight)
+/// So much of the light arrives. `one`: over the length of the way `to` the lamp.
+void AddLight(vec3 light, float share, vec3 to, float one)
 {
-    light *= max(dot(SurfaceNormal, toLight), 0.0);
-    float spread = dot(Mirrored, toLight) * Lobe.x + Lobe.y;
-    Diffuse += light;
-    Gloss += light * min(Lobe.z / (spread * spread), 16.0);
+    float strength = share * one * max(dot(SurfaceNormal, to), 0.0), spread = dot(Mirrored, to) * (one * Lobe.x) + Lobe.y;
+    Diffuse += light * strength;
+    Gloss += light * (strength * min(Lobe.z / (spread * spread), 16.0));
 }
 
-/// Place and one over the squared range; light; how much of it this surface gets.
-void AddPoint(vec4 place, vec4 light)
-{
-    vec3 to = place.xyz - SurfacePlace;
-    float squared = dot(to, to), fade = max(1.0 - squared * squared * place.w * place.w, 0.0), near = 1.0 / (squared + 0.01);
-    AddLight(light.rgb * (fade * fade * near), to * sqrt(near));
-}
-
-/// The same with a direction: the light's w tells how sharp the edge of a spot is, the direction's w where it begins.
+/// Place and one over the squared range; light, whose w tells how sharp the edge of a spot is; direction, whose w tells where
+/// that begins.
 void AddLamp(vec4 place, vec4 light, vec4 direction)
 {
-    vec3 to = normalize(SurfacePlace - place.xyz);
-    float cone = clamp(light.w * dot(direction.xyz, to) + direction.w, 0.0, 1.0);
-    AddPoint(place, light * (cone * cone));
+    vec3 to = place.xyz - SurfacePlace;
+    float squared = dot(to, to), fade = max(1.0 - squared * squared * (place.w * place.w), 0.0), near = 1.0 / (squared + 0.01);
+    float one = sqrt(near);
+    fade *= clamp(direction.w - light.w * one * dot(direction.xyz, to), 0.0, 1.0);
+    AddLight(light.rgb, fade * fade * near, to, one);
 }
+
+/// The same without an edge.
+void AddPoint(vec4 place, vec4 light) { AddLamp(place, vec4(light.rgb, 0.0), vec4(0.0, 0.0, 0.0, 1.0)); }
 
 /// Light that comes from everywhere: three colours by direction.
 vec3 Ambient(vec3 normal)

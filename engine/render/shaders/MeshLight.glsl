@@ -9,6 +9,9 @@
 Pass vec3 FromEye;  // the surface's place, seen from the eye
 Pass vec3 Spilled;  // the same in the grid of spilled light
 flat Pass vec4 Steps;
+#ifdef CELLS
+flat // as their faces are
+#endif
 Pass vec4 AllRound; // light from everywhere; strength of reflections
 
 #ifdef CELLS
@@ -75,7 +78,7 @@ void AddAllLamps()
     }
 #endif
     for (int i = 0; i < SUNS; ++i)
-        AddLight(SunLight[i].rgb, -SunDirection[i].xyz);
+        AddLight(SunLight[i].rgb, 1.0, -SunDirection[i].xyz, 1.0);
 }
 #endif
 

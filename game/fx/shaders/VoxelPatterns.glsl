@@ -33,10 +33,11 @@ void Wear(inout Cell s, uint grain)
     s.color *= (1.0 + jitter * (0.24 * dice.x - 0.14)) * (1.0 - stain);
     s.smoothness = clamp(s.smoothness + jitter * 0.12 * (dice.z - 0.5) - stain * 0.5, 0.0, 1.0);
     const float EdgesSeenWithin = 9.0; // metres
-    vec3 fromMiddle = s.within * 2.0 - 1.0, edge = clamp(abs(fromMiddle) * 10.0 - 9.0, 0.0, 1.0);
-    edge *= sign(fromMiddle) * clamp(1.0 - length(FromEye) / EdgesSeenWithin, 0.0, 1.0);
+    vec3 fromMiddle = s.within * 20.0 - 10.0, edge = fromMiddle - clamp(fromMiddle, -9.0, 9.0);
+    edge *= max(1.0 - length(FromEye) * (1.0 / EdgesSeenWithin), 0.0);
     s.color *= 1.0 - 0.3 * dot(edge, edge);
-    s.normal = normalize(s.normal + (dice.yzw - 0.5) * (jitter * (0.04 + 0.08 * s.metallic)) + edge * 0.4);
+    s.normal += (dice.yzw - 0.5) * (jitter * (0.04 + 0.08 * s.metallic)) + edge * 0.4;
+    s.normal *= 1.5 - 0.5 * dot(s.normal, s.normal); // it is nearly of unit length
 }
 
 /// How near a point of the cell's face lies to its edge, 1 on it.
