@@ -156,9 +156,14 @@ TEST(VoxelMesher, MergesByShapeAlone)
              p.Box({0, 0, 0}, {4, 1, 16}, CoreSteel);
          },
          {1, 0, 0}},
-        {"a post",
+        {"a post hides what lies under it",
          [](Piece& p) {
              p.Set({8, 1, 8}, Concrete);
+         },
+         {1, 0, 0}},
+        {"but a block hides too much",
+         [](Piece& p) {
+             p.Box({2, 1, 2}, {14, 2, 14}, Concrete);
          },
          {4, 0, 0}},
         {"lamps lie over the floor",

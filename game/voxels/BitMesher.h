@@ -22,9 +22,17 @@ private:
     /// A layer of faces that look the same way. Its rows follow the second of the other two axes.
     struct Slice {
         int direction, layer;
-        std::array<Square, CellChunk::Kinds> faces;
+        std::array<Square, CellChunk::Kinds> faces; ///< still to be made
+        Square plain;                               ///< all plain ones
         uint16_t here[3][Padded], front[3][Padded]; ///< what is solid among and before them, at u − 1, u and u + 1
         uint8_t corners[Size][Size];                ///< how open they are
+    };
+
+    /// A rectangle that becomes one face.
+    struct Patch {
+        int first, row, across, up;
+        int shown; ///< of its cells
+        uint16_t Run() const { return static_cast<uint16_t>(((1u << across) - 1) << first); }
     };
 
     void Gather();
@@ -37,8 +45,8 @@ private:
     void ShadeCorners(Slice& slice) const;
     void BurnCorners(Slice& slice) const;
     void AddSpecial(Slice& slice, FaceWriter& to) const;
-    void Dress(Slice& slice, CellChunk::Kind kind, Int3 corner, int across, int up, const FaceWriter& from,
-               CellLook* looks) const;
+    static Patch Grow(const Square& faces, const Square& ground, int row);
+    void Dress(Slice& slice, CellChunk::Kind kind, const Patch& patch, const FaceWriter& from, CellLook* looks) const;
     void AddFaces(Slice& slice, CellChunk::Kind kind, FaceWriter& to) const;
 
     const VoxelMeshJob& job;

@@ -125,54 +125,73 @@ void BitMesher::AddSpecial(Slice& slice, FaceWriter& to) const
         }
 }
 
+/// The patch that begins with a row's first face and takes in all it meets on its ground.
+BitMesher::Patch BitMesher::Grow(const Square& faces, const Square& ground, int row)
+{
+    Patch patch{.first = std::countr_zero(faces[row]), .row = row};
+    patch.across = std::countr_one(static_cast<uint32_t>(ground[row]) >> patch.first);
+    patch.across = std::bit_width(static_cast<uint32_t>(faces[row] & patch.Run())) - patch.first;
+    const uint16_t run = patch.Run();
+    int shown = 0;
+    for (int next = row; next < Size && (ground[next] & run) == run; ++next)
+        if (faces[next] & run) {
+            shown += std::popcount(static_cast<uint32_t>(faces[next] & run));
+            patch.up = next + 1 - row;
+        }
+    patch.shown = shown;
+    return patch;
+}
+
 /// Makes rectangles of a slice's faces, whatever their colours.
 void BitMesher::AddFaces(Slice& slice, CellChunk::Kind kind, FaceWriter& to) const
 {
     const int normal = slice.direction / 2, u = FaceWriter::Across[normal], v = FaceWriter::Up[normal];
-    Square& faces = slice.faces[kind];
+    Square &faces = slice.faces[kind], ground = faces;
+    if (kind == CellChunk::Plain) {
+        slice.plain = faces;
+        const auto inside = static_cast<uint16_t>((1 << extent[u]) - 1);
+        for (int row = 0; row < extent[v]; ++row)
+            ground[row] = slice.here[1][row + 1] & ~slice.faces[CellChunk::Hot][row] & inside;
+    }
     for (int row = 0; row < Size; ++row)
         while (faces[row]) {
-            const int first = std::countr_zero(faces[row]);
-            const int across = std::countr_one(static_cast<uint32_t>(faces[row]) >> first);
-            const auto run = static_cast<uint16_t>(((1u << across) - 1) << first);
-            int up = 0;
-            for (; row + up < Size && (faces[row + up] & run) == run; ++up)
-                faces[row + up] &= ~run;
+            Patch patch = Grow(faces, ground, row);
+            if (patch.across * patch.up > FaceWriter::MostHidden * patch.shown)
+                patch = Grow(faces, faces, row);
+            for (int i = 0; i < patch.up; ++i)
+                faces[row + i] &= ~patch.Run();
 
-            Int3 corner{0};
-            corner[normal] = slice.layer;
-            corner[u] = first;
-            corner[v] = row;
-            Dress(slice, kind, corner, across, up, to, to.Add(kind, job.chunkMin + corner, across, up));
+            Int3 corner = job.chunkMin;
+            corner[normal] += slice.layer;
+            corner[u] += patch.first;
+            corner[v] += row;
+            Dress(slice, kind, patch, to, to.Add(kind, corner, patch.across, patch.up));
         }
 }
 
 /// Writes what the cells of a face look like, and notes which have a light or a pattern of their own.
-void BitMesher::Dress(Slice& slice, CellChunk::Kind kind, Int3 corner, int across, int up, const FaceWriter& from,
-                      CellLook* looks) const
+void BitMesher::Dress(Slice& slice, CellChunk::Kind kind, const Patch& patch, const FaceWriter& from, CellLook* looks) const
 {
     const int normal = slice.direction / 2, u = FaceWriter::Across[normal], v = FaceWriter::Up[normal];
     const VoxelColors& colors = from.Colors();
-    for (const int end = corner[v] + up; corner[v] < end; ++corner[v]) {
-        const int row = corner[v];
-        const uint8_t* type = &cells[0][0][0] + corner.x * Strides[0] + corner.y * Strides[1] + corner.z * Strides[2];
-        const uint8_t* corners = &slice.corners[row][corner[u]];
-        if (kind == CellChunk::Plain) {
-            uint32_t special = 0;
-            for (int i = 0; i < across; ++i)
-                special |= static_cast<uint32_t>(colors.special[type[i * Strides[u]]]) << i;
-            slice.faces[CellChunk::Special][row] |= static_cast<uint16_t>(special << corner[u]);
-        }
-        if (kind == CellChunk::Plain && cold && !from.RoomEnds()) {
-            for (int i = 0; i < across; ++i)
-                *looks++ = {colors.numbers[type[i * Strides[u]]], corners[i]};
-            continue;
-        }
-        for (int i = 0; i < across; ++i) {
-            Int3 cell = corner;
-            cell[u] += i;
-            const uint8_t hot = cold ? 0 : heat[cell.z][cell.y][cell.x];
-            *looks++ = from.Look(job.chunkMin + cell, type[i * Strides[u]], hot, corners[i]);
+    const bool simple = kind == CellChunk::Plain && cold && !from.RoomEnds();
+    for (int row = patch.row; row < patch.row + patch.up; ++row, looks += patch.across) {
+        const uint8_t* types = &cells[0][0][0] + slice.layer * Strides[normal] + row * Strides[v];
+        const uint8_t* corners = slice.corners[row];
+        const uint32_t shown = patch.Run() & (kind == CellChunk::Plain ? slice.plain[row] : 0xFFFF);
+        for (uint32_t rest = shown; rest; rest &= rest - 1) {
+            const int place = std::countr_zero(rest);
+            const uint8_t type = types[place * Strides[u]];
+            CellLook& look = looks[place - patch.first];
+            if (simple) {
+                look = {colors.numbers[type], corners[place]};
+            } else {
+                Int3 cell;
+                cell[normal] = slice.layer, cell[u] = place, cell[v] = row;
+                look = from.Look(job.chunkMin + cell, type, cold ? 0 : heat[cell.z][cell.y][cell.x], corners[place]);
+            }
+            if (kind == CellChunk::Plain && colors.special[type])
+                slice.faces[CellChunk::Special][row] |= static_cast<uint16_t>(1 << place);
         }
     }
 }

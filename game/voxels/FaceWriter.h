@@ -11,7 +11,7 @@ public:
     /// Faces are added direction by direction, 0..5 for +x −x +y −y +z −z, from the far end of the axis to the near one.
     void Begin(int direction);
     /// A face of this kind over `across` × `up` cells from `cell` on, along the two other axes in their order. Returns
-    /// where its cells' looks go, row after row.
+    /// where its cells' looks go, row after row. Those that nobody sees need none.
     CellLook* Add(CellChunk::Kind kind, Int3 cell, int across, int up);
     CellChunk Finish();
 
@@ -30,6 +30,10 @@ public:
     {
         return colors->special[type] ? CellChunk::Special : heat > 1 ? CellChunk::Hot : CellChunk::Plain;
     }
+
+    /// A face may reach under cells that hide it, where that saves others. So many times as large as what is seen of it: a
+    /// corner costs more than some pixels that are drawn for nothing.
+    static constexpr int MostHidden = 2;
 
     static constexpr uint8_t Open = 0xFF; ///< all corners
     /// Soot burns a cell's corners, except where solid cells go on both ways: before and behind it along the first axis,

@@ -85,39 +85,61 @@ void PlainMesher::MeshSlice(FaceWriter& to, int direction, int layer)
     }
 }
 
+/// The patch that begins with a face and takes in all it meets on its ground.
+PlainMesher::Patch PlainMesher::Grow(const std::vector<bool>& faces, const std::vector<bool>& ground, Int2 size, Int2 from) const
+{
+    const auto place = [&](int column, int row) { return from.x + column + (from.y + row) * size.x; };
+    Patch patch{0, 0, 0};
+    for (int i = 0; from.x + i < size.x && i < CellVertex::MostAcross && ground[place(i, 0)]; ++i)
+        if (faces[place(i, 0)])
+            patch.across = i + 1;
+    for (int row = 0; from.y + row < size.y; ++row) {
+        int shown = 0;
+        for (int i = 0; i < patch.across; ++i) {
+            if (!ground[place(i, row)])
+                return patch;
+            shown += faces[place(i, row)];
+        }
+        if (shown > 0)
+            patch.up = row + 1, patch.shown += shown;
+    }
+    return patch;
+}
+
 /// Makes rectangles of a slice's faces, whatever their colours.
 void PlainMesher::Merge(FaceWriter& to, CellChunk::Kind kind, int direction, int layer)
 {
     const int normal = direction / 2, u = FaceWriter::Across[normal], v = FaceWriter::Up[normal];
-    const Int3 size = end - job.chunkMin;
-    std::vector<bool>& mask = masks[kind];
-    const auto runs = [&](int i, int j, int across) {
-        const auto first = mask.begin() + i + j * size[u];
-        return std::all_of(first, first + across, [](bool face) { return face; });
+    const Int2 size{end[u] - job.chunkMin[u], end[v] - job.chunkMin[v]};
+    std::vector<bool>& faces = masks[kind];
+    const std::vector<bool> all = faces;
+    std::vector<bool> ground = faces;
+    const auto cellAt = [&](int i, int j) {
+        Int3 cell = job.chunkMin;
+        cell[normal] = layer;
+        cell[u] += i;
+        cell[v] += j;
+        return cell;
     };
-    for (int j = 0; j < size[v]; ++j)
-        for (int i = 0; i < size[u]; ++i) {
-            if (!mask[i + j * size[u]])
-                continue;
-            int across = 1, up = 1;
-            while (i + across < size[u] && across < CellVertex::MostAcross && mask[i + across + j * size[u]])
-                ++across;
-            while (j + up < size[v] && runs(i, j + up, across))
-                ++up;
-            for (int row = j; row < j + up; ++row)
-                std::fill_n(mask.begin() + i + row * size[u], across, false);
+    if (kind == CellChunk::Plain)
+        for (int j = 0; j < size.y; ++j)
+            for (int i = 0; i < size.x; ++i)
+                ground[i + j * size.x] = IsSolid(cellAt(i, j)) && !masks[CellChunk::Hot][i + j * size.x];
 
-            Int3 corner = job.chunkMin;
-            corner[normal] = layer;
-            corner[u] += i;
-            corner[v] += j;
-            CellLook* looks = to.Add(kind, corner, across, up);
-            for (int row = 0; row < up; ++row)
-                for (int column = 0; column < across; ++column) {
-                    Int3 cell = corner;
-                    cell[u] += column;
-                    cell[v] += row;
-                    *looks++ = to.Look(cell, At(cell), HeatAt(cell), Corners(cell, direction));
+    for (int j = 0; j < size.y; ++j)
+        for (int i = 0; i < size.x; ++i) {
+            if (!faces[i + j * size.x])
+                continue;
+            Patch patch = Grow(faces, ground, size, {i, j});
+            if (patch.across * patch.up > FaceWriter::MostHidden * patch.shown)
+                patch = Grow(faces, faces, size, {i, j});
+            CellLook* look = to.Add(kind, cellAt(i, j), patch.across, patch.up);
+            for (int row = j; row < j + patch.up; ++row)
+                for (int column = i; column < i + patch.across; ++column, ++look) {
+                    faces[column + row * size.x] = false;
+                    const Int3 cell = cellAt(column, row);
+                    if (all[column + row * size.x])
+                        *look = to.Look(cell, At(cell), HeatAt(cell), Corners(cell, direction));
                 }
         }
 }

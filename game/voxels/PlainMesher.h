@@ -22,6 +22,11 @@ private:
     uint8_t HeatAt(Int3 cell) const { return cold ? 0 : job.heat(cell); }
     void MeshSlice(FaceWriter& to, int direction, int layer);
     void Merge(FaceWriter& to, CellChunk::Kind kind, int direction, int layer);
+    /// A rectangle that becomes one face; `shown` of its cells are seen.
+    struct Patch {
+        int across, up, shown;
+    };
+    Patch Grow(const std::vector<bool>& faces, const std::vector<bool>& ground, Int2 size, Int2 from) const;
     uint8_t Corners(Int3 cell, int direction) const;
 
     const VoxelMeshJob& job;
