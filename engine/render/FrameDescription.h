@@ -3,6 +3,7 @@
 #include "engine/core/Scenes.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Mesh.h"
+#include "engine/render/PictureTiles.h"
 #include "engine/render/ShaderValues.h"
 #include "engine/render/Texture.h"
 
@@ -80,7 +81,7 @@ struct ViewDescription {
     Camera::Clear clear = Camera::Clear::Color;
     Color background{0, 0, 0, 1};
     BatchRange opaque, sky, transparent, soft, additive, overlay;
-    Bounds softArea; ///< of the picture that soft things cover, −1..1
+    PictureTiles softTiles; ///< that soft things may cover
 
     /// Sets the place, the directions, all matrices and the planes.
     void Aim(Vec3 from, Quat turn, const Mat4& by);

@@ -4,6 +4,7 @@
 #include "engine/render/ShaderFile.h"
 
 #include <bit>
+#include <numbers>
 
 namespace Engine {
 namespace {
@@ -85,7 +86,6 @@ void FrameWriter::Sort(ViewDescription& view, int number)
         const uint64_t farFirst = order | static_cast<uint64_t>(FarFirst(distance)) << 16;
         if (thing.material->File()->soft > 0) {
             soft.push_back({farFirst, i});
-            view.softArea.Add(OnScreen(view.viewProjection, thing.bounds));
             continue;
         }
         switch (queue) {
@@ -110,8 +110,11 @@ void FrameWriter::WriteViews()
                                    {&additive, &view.additive},
                                    {&overlay, &view.overlay}}) {
             range->first = range->end = static_cast<uint32_t>(frame->batches.size());
-            for (const Seen& seen : *list)
+            for (const Seen& seen : *list) {
                 Write(things[seen.thing], view, *range);
+                if (list == &soft)
+                    MarkSoft(things[seen.thing], view);
+            }
         }
         view.sky.first = view.sky.end = static_cast<uint32_t>(frame->batches.size());
         if (view.clear == Camera::Clear::Sky && frame->around.skyMaterial && frame->around.skyMaterial->File()) {
@@ -158,6 +161,28 @@ void FrameWriter::Write(const Drawable& thing, const ViewDescription& view, Batc
     ++frame->draws;
     frame->batches.push_back(batch);
     ++range.end;
+}
+
+/// Finds the part of the picture that something covers, of which the table's last records tell.
+void FrameWriter::MarkSoft(const Drawable& thing, ViewDescription& view) const
+{
+    if (thing.shape != DrawBatch::Shape::Sprite || !thing.records) {
+        const Bounds area = OnScreen(view.viewProjection, thing.bounds);
+        return view.softTiles.Add(Vec2(area.min), Vec2(area.max));
+    }
+    const ShaderFile& shader = *thing.material->File();
+    const int stride = Heads[static_cast<int>(thing.shape)] + shader.vectors;
+    const Vec2 corner = Vec2(view.projection[0][0], view.projection[1][1]) * (std::numbers::sqrt2_v<float> * shader.swells);
+    for (auto record = frame->table.end() - static_cast<ptrdiff_t>(stride) * thing.count; record != frame->table.end();
+         record += stride) {
+        const Vec3 place(record[0]);
+        const float half = record[0].w, cover = record[2].a;
+        if (half < 0) { // it has a tail, and so no single distance
+            const Bounds area = OnScreen(view.viewProjection, Bounds::Around(place, One * (glm::length(Vec3(record[1])) - half)));
+            view.softTiles.Add(Vec2(area.min), Vec2(area.max));
+        } else if (const Vec4 at = view.viewProjection * Vec4(place, 1); at.w > view.nearest && cover > 0)
+            view.softTiles.Add((Vec2(at) - corner * half) / at.w, (Vec2(at) + corner * half) / at.w);
+    }
 }
 
 /// Whether the next batch went into the last one, since nothing but their records tells them apart.

@@ -50,6 +50,7 @@ private:
         uint32_t thing;
     };
     void Write(const Drawable& thing, const ViewDescription& view, BatchRange& range);
+    void MarkSoft(const Drawable& thing, ViewDescription& view) const;
     bool WriteMesh(const Drawable& thing, Vec4* record); ///< whether a lamp lights it
     void WriteValues(const ShaderValues& from, std::vector<ValueDescription>& to);
     void Sort(ViewDescription& view, int number);

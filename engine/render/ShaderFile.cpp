@@ -56,6 +56,7 @@ void ReadHead(ShaderFile& file)
         } else if (what == "lit") {
             file.lit = true;
         } else if (what == "soft" && words >> file.soft) {
+        } else if (what == "swells" && words >> file.swells) {
         } else if (what == "haze" && words >> word && word == "own") {
             file.ownHaze = true;
         } else if (what == "blend" && words >> word && word == "own") {

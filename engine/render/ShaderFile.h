@@ -17,6 +17,7 @@ namespace Engine {
 ///     //: lit                     wants the object's lamps
 ///     //: soft 0.5                fades where it touches something, over so many metres. Drawn at half the resolution:
 ///                                 such things are blurred and cover much
+///     //: swells 2.3              its particles grow up to so many times their size
 ///     //: haze own                puts itself into the haze
 ///     //: blend own               gives what the screen shows, already multiplied by its coverage; with less of that, light
 ///     //: when _Fog FOG           defines FOG for frames in which the global value _Fog isn't 0
@@ -48,7 +49,7 @@ struct ShaderFile {
     Cull cull = Cull::Back;
     Depth depth = Depth::Write;
     bool lit = false, ownHaze = false, ownBlend = false;
-    float soft = 0;
+    float soft = 0, swells = 1;
     std::vector<Value> values;
     std::vector<When> whens;
     ValueName nearSpots{""}, nearCount{""};

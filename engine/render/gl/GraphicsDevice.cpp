@@ -239,26 +239,16 @@ void GraphicsDevice::DrawRange(const FrameDescription& frame, int view, BatchRan
 
 void GraphicsDevice::DrawSoft(const FrameDescription& frame, int view)
 {
-    const BatchRange things = frame.views[view].soft;
-    if (things.first == things.end)
+    const PictureTiles& covered = frame.views[view].softTiles;
+    if (!covered.Any())
         return;
     const PostChain::Target& half = post.Effect(0, true);
-    const Bounds& area = frame.views[view].softArea;
-    const auto only = [&](Int2 size) {
-        const Int2 from = Int2((Vec2(area.min) * 0.5f + 0.5f) * Vec2(size)) - 2,
-                   to = Int2((Vec2(area.max) * 0.5f + 0.5f) * Vec2(size)) + 2;
-        glScissor(from.x, from.y, to.x - from.x, to.y - from.y);
-    };
     constexpr float nothing[4]{};
-    glEnable(GL_SCISSOR_TEST);
-    only(half.size);
     glBindFramebuffer(GL_FRAMEBUFFER, half.framebuffer);
     glViewport(0, 0, half.size.x, half.size.y);
     glClearBufferfv(GL_COLOR, 0, nothing);
-    DrawRange(frame, view, things);
-    only(post.Scene().size);
-    post.LaySoft(programs, store);
-    glDisable(GL_SCISSOR_TEST);
+    DrawRange(frame, view, frame.views[view].soft);
+    post.LaySoft(programs, store, covered);
 }
 
 void GraphicsDevice::ReadyForOpaque()

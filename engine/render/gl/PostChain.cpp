@@ -92,7 +92,7 @@ const PostChain::Target& PostChain::Effect(int which, bool halfSize)
     return effects[which];
 }
 
-void PostChain::LaySoft(GpuPrograms& programs, const GpuStore& store)
+void PostChain::LaySoft(GpuPrograms& programs, const GpuStore& store, const PictureTiles& parts)
 {
     glBindFramebuffer(GL_FRAMEBUFFER, scene.framebuffer);
     glViewport(0, 0, scene.size.x, scene.size.y);
@@ -102,8 +102,16 @@ void PostChain::LaySoft(GpuPrograms& programs, const GpuStore& store)
     glDisable(GL_CULL_FACE);
     glDepthMask(GL_FALSE);
     glDepthFunc(GL_ALWAYS);
-    glUseProgram(programs.Get(*file, "#define SCREEN\n").Name());
-    Cover(programs.Get(*file, "#define SCREEN\n"), store, {{"Source", Effect(0, true).color}});
+    const GpuProgram& program = programs.Get(*file, "#define SCREEN\n");
+    glUseProgram(program.Name());
+    glEnable(GL_SCISSOR_TEST);
+    parts.Each([&](Int2 from, Int2 to) {
+        constexpr Int2 Tiles{PictureTiles::Columns, PictureTiles::Rows};
+        const Int2 corner = from * scene.size / Tiles, size = to * scene.size / Tiles - corner;
+        glScissor(corner.x, corner.y, size.x, size.y);
+        Cover(program, store, {{"Source", Effect(0, true).color}});
+    });
+    glDisable(GL_SCISSOR_TEST);
 }
 
 /// Few passes: software drawing halts before each one that reads what the last one drew.

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Math.h"
+#include "engine/render/PictureTiles.h"
 
 #include <array>
 #include <cstdint>
@@ -27,8 +28,9 @@ public:
     uint32_t WithoutDepth() const { return withoutDepth; }
     const Target& Effect(int which, bool halfSize); ///< 0 or 1
 
-    /// Spreads the first effect's picture over the scene, blended by its alpha. Leaves the scene bound, with its depth.
-    void LaySoft(GpuPrograms& programs, const GpuStore& store);
+    /// Spreads these parts of the first effect's picture over the scene, blended by its alpha. Leaves the scene bound, with its
+    /// depth.
+    void LaySoft(GpuPrograms& programs, const GpuStore& store, const PictureTiles& parts);
     void Glow(GpuPrograms& programs, const GpuStore& store);
     /// Develops the scene's light into the framebuffer that is bound.
     void Develop(GpuPrograms& programs, const GpuStore& store, Int2 screen, bool glows, float distortion);

@@ -47,8 +47,9 @@ vec3 Develop(vec3 light)
 {
     vec3 x = max(light * 1.1 - 0.002, 0.0), over = x * (6.2 * x + 0.5), under = x * (6.2 * x + 1.7) + 0.06;
     vec3 shown = over * under.gbr * under.brg * (1.0 / (under.r * under.g * under.b)); // a division is dear, and this runs everywhere
-    float most = max(max(x.r, max(x.g, x.b)), 1e-4), top = max(shown.r, max(shown.g, shown.b));
-    return mix(shown, sqrt(x) * (top * inversesqrt(most)), 0.35 * top * top);
+    vec3 hue = sqrt(x);
+    float most = max(max(hue.r, max(hue.g, hue.b)), 0.01), top = max(shown.r, max(shown.g, shown.b));
+    return mix(shown, hue * (top / most), 0.35 * top * top);
 }
 
 /// Metres ahead of the eye for a value of the depth buffer.

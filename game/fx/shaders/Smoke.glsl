@@ -1,6 +1,7 @@
 //: queue transparent
 //: cull nothing
 //: soft 0.6
+//: swells 2.3
 //: haze own
 //: value _Color 1 1 1 1
 // A puff of smoke. It takes light from the side where something burns. One with a strong colour is fire, and so is for a
