@@ -14,7 +14,7 @@
 namespace Engine {
 namespace {
 
-/// Where Mesa keeps compiled programs; the list of them lies there too, so that both are lost together.
+/// Where Mesa keeps compiled programs, if it does; the list of them lies there too, so that both are lost together.
 std::filesystem::path Cache()
 {
     const auto folder = [](const char* variable) {
@@ -26,7 +26,11 @@ std::filesystem::path Cache()
         place = folder("XDG_CACHE_HOME");
     if (place.empty())
         place = folder("HOME") / ".cache";
-    return place / "mesa_shader_cache";
+    std::error_code failure;
+    for (const char* name : {"mesa_shader_cache_db", "mesa_shader_cache"}) // newer releases, older ones
+        if (std::filesystem::is_directory(place / name, failure))
+            return place / name;
+    return {};
 }
 
 /// Changes with the driver, the game and its shaders.
@@ -70,10 +74,10 @@ void Rehearsal::Open(const std::string& driver)
 {
     file.clear();
     known.clear();
-    std::error_code failure;
-    if (driver.find("llvmpipe") == driver.npos || !std::filesystem::is_directory(Cache(), failure))
+    const std::filesystem::path cache = Cache();
+    if (driver.find("llvmpipe") == driver.npos || cache.empty())
         return;
-    file = (Cache() / "korvane").string();
+    file = (cache / "korvane").string();
     release = Release(driver);
     std::ifstream list(file);
     std::string line;
