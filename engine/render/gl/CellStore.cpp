@@ -12,8 +12,8 @@ namespace {
 constexpr uint32_t FirstVertices = 1 << 19; ///< 8 MB: most levels fit
 
 // The skins' texture is filled row by row, in steps, so that few rows hold a chunk's skin. Its edges are powers of two: the
-// shader reckons with that.
-constexpr uint32_t SkinWidth = 4096, SkinStep = 64, FirstSkinHeight = 512;
+// shader reckons with that. At first it holds all of a facility's: a higher one asks for other programs, which halts a flight.
+constexpr uint32_t SkinWidth = 4096, SkinStep = 64, FirstSkinHeight = 1024;
 
 constexpr uint32_t FirstPalettes = 32, Entries = 256;
 
