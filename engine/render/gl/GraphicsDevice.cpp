@@ -19,7 +19,7 @@ static_assert(sizeof(ViewBlock) <= BlockStep);
 
 constexpr const char* Shapes[] = {"MESH", "LINE", "SPRITE", "SCREEN"};
 
-ViewBlock Block(const FrameDescription& frame, const ViewDescription& view, Int2 pixels)
+ViewBlock Block(const FrameDescription& frame, const ViewDescription& view, Int2 pixels, float cellRoom)
 {
     ViewBlock block{};
     block.viewProjection = view.viewProjection;
@@ -38,7 +38,7 @@ ViewBlock Block(const FrameDescription& frame, const ViewDescription& view, Int2
             block.sunDirection[suns] = Vec4(lamp.direction, 0);
             block.sunLight[suns++] = Vec4(lamp.light, 0);
         }
-    block.farthest.x = view.farthest;
+    block.farthest = Vec4(view.farthest, view.castersOnly ? 1 : 1 / cellRoom, 0, 0);
     return block;
 }
 
@@ -109,11 +109,20 @@ void GraphicsDevice::Check(const char* during)
 
 // ---- What programs see ----------------------------------------------------------------------------------------------
 
+/// How many times larger than the picture the viewport is while cells are drawn. Software OpenGL clips triangles that reach out
+/// of the viewport, and then takes all of their call a slow way; what lies beyond the picture costs it nothing.
+float GraphicsDevice::CellRoom() const
+{
+    constexpr int LargestViewport = 16384, Room = 4; // a power of two: it must not change how places are rounded
+    const Int2 size = post.Scene().size;
+    return drawsOnProcessor && epoxy_gl_version() >= 41 && std::max(size.x, size.y) * Room <= LargestViewport ? Room : 1;
+}
+
 void GraphicsDevice::SendViews(const FrameDescription& frame)
 {
     std::vector<std::byte> blocks(std::max<size_t>(frame.views.size(), 1) * BlockStep);
     for (size_t i = 0; i < frame.views.size(); ++i) {
-        const ViewBlock block = Block(frame, frame.views[i], post.Scene().size);
+        const ViewBlock block = Block(frame, frame.views[i], post.Scene().size, CellRoom());
         std::memcpy(&blocks[i * BlockStep], &block, sizeof block);
     }
     glBindBuffer(GL_UNIFORM_BUFFER, views);
@@ -282,8 +291,13 @@ void GraphicsDevice::DrawView(const FrameDescription& frame, int number, bool fi
         glClearBufferfv(GL_COLOR, 0, &behind.x);
     DrawRange(frame, number, view.opaque); // small things, mostly debris before one's nose: what they hide costs little then
     ReadyForOpaque();
-    if (cells)
+    if (cells) {
+        const Vec2 size = post.Scene().size, room = size * CellRoom(), corner = (size - room) * 0.5f;
+        if (room != size)
+            glViewportIndexedf(0, corner.x, corner.y, room.x, room.y);
         cells->Draw(frame, number);
+        glViewport(0, 0, post.Scene().size.x, post.Scene().size.y);
+    }
     Check("drawing cells");
     DrawRange(frame, number, view.sky);
     glEnable(GL_BLEND);

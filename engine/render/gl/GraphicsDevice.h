@@ -45,6 +45,7 @@ private:
         uint32_t target, texture;
     };
 
+    float CellRoom() const;
     void SendViews(const FrameDescription& frame);
     void Use(GpuProgram& program, const FrameDescription& frame, int view, const DrawBatch& batch);
     void BindTextures(const GpuProgram& program, const FrameDescription& frame, const DrawBatch& batch);

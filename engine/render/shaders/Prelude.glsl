@@ -20,7 +20,7 @@ layout(std140) uniform View {
     vec4 Haze;               // colour; share lost each metre
     vec4 SkyLight, SideLight, GroundLight; // ambient; the first one's w: reflections
     vec4 SunDirection[2], SunLight[2];
-    float Farthest;
+    float Farthest, CellScale; // the share of the viewport that the picture fills while cells are drawn
 };
 
 uniform highp sampler2D Table; // records of all things drawn in this frame
@@ -65,7 +65,14 @@ vec4 ToClip(vec4 position)
 #endif
     return position;
 }
-vec4 ToScreen(vec3 place) { return ToClip(ViewProjection * vec4(place, 1.0)); }
+vec4 ToScreen(vec3 place)
+{
+    vec4 position = ViewProjection * vec4(place, 1.0);
+#ifdef CELLS
+    position.xy *= CellScale;
+#endif
+    return ToClip(position);
+}
 
 uniform int First; // the batch's first record
 void ReadValues(int at);
