@@ -24,13 +24,11 @@ std::shared_ptr<Mesh> BuildCube()
     struct Vertex {
         Vec3 position, normal;
         uint8_t color[4]{255, 255, 255, 90}; // alpha is smoothness
-        Vec4 emission{0};
     };
     static constexpr Mesh::Field Layout[] = {
         {Mesh::Attribute::Position, Mesh::Type::Float3, offsetof(Vertex, position)},
         {Mesh::Attribute::Normal, Mesh::Type::Float3, offsetof(Vertex, normal)},
         {Mesh::Attribute::Color, Mesh::Type::NormalisedByte4, offsetof(Vertex, color)},
-        {Mesh::Attribute::Uv1, Mesh::Type::Float4, offsetof(Vertex, emission)},
     };
     // Each face by its normal and two edges that turn clockwise about it.
     static constexpr Vec3 Faces[6][3] = {

@@ -1,6 +1,5 @@
-// What a shader finds of the cells it draws. Worlds of cells bring it packed (CELLS); ordinary meshes may bring the same:
-// smoothness in the colour's alpha; emission and metallic in Uv1; code, cells a metre, jitter and weathering in Uv2.
-// PLAIN leaves out light and code, HOT adds the cells' heat.
+// What a shader finds of the cells it draws. Worlds of cells bring it packed (CELLS); a mesh is a cube that is one cell by
+// itself, with its smoothness in the colour's alpha. PLAIN leaves out light and code, HOT adds the cells' heat.
 #include "MeshLight"
 
 /// What a pixel's cell looks like.
@@ -193,29 +192,14 @@ void AddAllLamps()
 void PlaceCell()
 {
     BringLight(normalize(Normal));
-    CellPlace = vec4(Place * Uv2.y - normalize(Normal) * 0.5, CellsSeen(1.0 / max(Uv2.y, 0.5)));
 #ifdef MESH
-    if (Uv2.y == 0.0) // a cube that is one cell by itself and takes its look along
-        CellPlace = vec4(MeshPosition - MeshNormal * 0.5 + 0.5, 1.0);
+    CellPlace = vec4(MeshPosition - MeshNormal * 0.5 + 0.5, 1.0);
 #endif
 }
 #else
 Cell ReadCell()
 {
-    Cell cell;
-    cell.place = ivec3(floor(CellPlace.xyz));
-    cell.within = CellPlace.xyz - vec3(cell.place);
-    cell.normal = normalize(Normal);
-    cell.color = Tint.rgb;
-    cell.light = Uv1.rgb;
-    cell.open = 1.0;
-    cell.smoothness = Tint.a;
-    cell.metallic = Uv1.a;
-    cell.jitter = Uv2.z;
-    cell.weathering = Uv2.w;
-    cell.heat = 0.0;
-    cell.code = uint(Uv2.x + 0.5);
-    return cell;
+    return Cell(ivec3(0), CellPlace.xyz, normalize(Normal), Tint.rgb, vec3(0.0), 1.0, Tint.a, 0.0, 0.0, 0.0, 0.0, 0u);
 }
 #endif
 

@@ -10,6 +10,9 @@
 //: value _Heat 0
 //: value _HeatWhite 0
 // Everything made of voxels: worlds, wreckage, debris cubes and far silhouettes.
+#ifndef CELLS // debris, which fills the picture after a shot at close range: only its heat tells it from plain cells
+#define PLAIN
+#endif
 #include "Cells"
 #include "VoxelPatterns"
 #include "VoxelAir"
@@ -18,9 +21,8 @@ uniform vec4 _KvnWhite[8], _KvnWhiteLevel[8]; // centre and radius; brightness
 uniform int _KvnWhiteCount;
 
 Pass vec4 Air; // its own light; the share that is left of the surface's
-#if defined(CELLS) && !defined(PLAIN)
-#define WIRED                // part of the level: its lamps may fail or go on alert, and blasts leave it white-hot
-flat Pass vec2 Power;        // what is left of a lamp's glow; how far its place is on alert
+#ifndef PLAIN         // part of the level: its lamps may fail or go on alert, and blasts leave it white-hot
+flat Pass vec2 Power; // what is left of a lamp's glow; how far its place is on alert
 #endif
 
 #ifdef VERTEX
@@ -30,7 +32,7 @@ void Vertex()
     PlaceCell();
     gl_Position = ToScreen(Place);
     Air = AirBetween(Place);
-#ifdef WIRED
+#ifndef PLAIN
     Power = PowerAt(Place);
 #endif
 }
@@ -57,8 +59,11 @@ vec4 Fragment()
 {
     Cell cell = ReadCell();
     uint grain = Hash(cell.place);
-#ifdef HOT
+#if defined(HOT)
     cell.light = Molten(cell, Hot * (cell.heat * cell.heat));
+#elif !defined(CELLS)
+    cell.color *= _BaseColor.rgb;
+    cell.light = Molten(cell, _EmissionColor.rgb);
 #endif
 #ifdef PLAIN
     cell.color *= cell.open;
@@ -73,13 +78,8 @@ vec4 Fragment()
         cell.color *= cell.open;
         cell.light = Molten(cell, cell.light);
     }
-    float white = _Heat * _HeatWhite, power = 1.0, alert = 0.0;
-#ifdef WIRED
-    white = max(white, WhiteHotness());
-    power = Powered(cell.code, Power.x);
-    alert = Power.y;
-#endif
-    ApplyPattern(cell, cell.code & 7u, grain, alert);
+    float white = max(_Heat * _HeatWhite, WhiteHotness()), power = Powered(cell.code, Power.x);
+    ApplyPattern(cell, cell.code & 7u, grain, Power.y);
     if ((cell.code & GlitchFlag) != 0u)
         cell.light *= Glitch(cell.place);
     cell.light = cell.light * (_EmissionScale * power) +
