@@ -26,12 +26,12 @@ struct Recipe {
 using enum CellChunk::Kind;
 // clang-format off
 constexpr Recipe Cookbook[] = { // the first that serves is taken
-    {Plain, 1, 1, true}, {Plain, 1, 2, true}, // open ground under a sun, beyond the headlight and within it
-    {Plain, 4, 0, true}, {Plain, 4, 1, true}, {Plain, 8, 1, true}, {Plain, 4, 3, true}, {Plain, 8, 4, true},
-    {Plain, 1, 2}, {Plain, 4, 0}, {Plain, 6, 0}, {Plain, 8, 0}, {Plain, 4, 1}, {Plain, 6, 1}, {Plain, 8, 1}, {Plain, 8, 2},
-    {Plain, 4, 3}, {Plain, 8, 3}, {Plain, 8, 4},
+    {Plain, 1, 0, true}, {Plain, 1, 1, true}, {Plain, 1, 2, true}, // open ground under a sun, beyond the headlight and within it
+    {Plain, 2, 0, true}, {Plain, 4, 0, true}, {Plain, 4, 1, true}, {Plain, 4, 2, true}, {Plain, 8, 1, true}, {Plain, 8, 4, true},
+    {Plain, 1, 2}, {Plain, 4, 0}, {Plain, 6, 0}, {Plain, 8, 0}, {Plain, 4, 1}, {Plain, 6, 1}, {Plain, 8, 1}, {Plain, 4, 2},
+    {Plain, 8, 2}, {Plain, 8, 4},
     {Hot, 4, 1}, {Hot, 6, 1}, {Hot, 8, 1}, {Hot, 8, 4},
-    {Special, 6, 1}, {Special, 8, 1}, {Special, 8, 4}};
+    {Special, 6, 1}, {Special, 8, 2}, {Special, 8, 4}};
 // clang-format on
 constexpr const char* Defines[] = {"#define PLAIN\n", "#define PLAIN\n#define HOT\n", ""};
 

@@ -18,7 +18,7 @@ public:
     void Prepare(CellPicture& picture, const FrameDescription& frame);
     void Draw(const CellPicture& picture, const FrameDescription& frame, int view);
 
-    static constexpr int Recipes = 25;
+    static constexpr int Recipes = 26;
     /// Has a recipe's program compiled.
     void DrawNothing(const ShaderFile& shader, const FrameDescription& frame, int view, int recipe);
 
