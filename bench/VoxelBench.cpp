@@ -1,8 +1,10 @@
 #include "engine/core/SceneObject.h"
 #include "engine/jobs/Jobs.h"
 #include "engine/render/CellRenderer.h"
+#include "engine/render/FarShape.h"
 #include "game/voxels/BitMesher.h"
 #include "game/voxels/PlainMesher.h"
+#include "game/voxels/VoxelStampLoader.h"
 #include "game/voxels/VoxelWorld.h"
 
 #include <benchmark/benchmark.h>
@@ -110,6 +112,23 @@ template <class Mesher> void MeshChunk(benchmark::State& state)
 }
 BENCHMARK(MeshChunk<PlainMesher>);
 BENCHMARK(MeshChunk<BitMesher>);
+
+/// What a drone costs when it is first seen after a change: near, and from afar.
+void ShapeDrone(benchmark::State& state)
+{
+    const auto stamp = VoxelStampLoader::Load("Stamps/ulmec_t3_sentinel");
+    const VoxelWorld& drone = VoxelStampLoader::CreateWorld(nullptr, "Drone", *stamp, Connectivity::None);
+    std::vector<std::shared_ptr<const Engine::CellChunk>> chunks;
+    const Int3 count = drone.Picture()->Chunks();
+    for (int i = 0; i < count.x * count.y * count.z; ++i)
+        chunks.push_back(drone.Picture()->Chunk({i % count.x, i / count.x % count.y, i / count.x / count.y}));
+    const auto whole = Engine::CellChunk::Join(chunks);
+    std::shared_ptr<const Engine::CellChunk> made;
+    for (auto _ : state)
+        made = state.range(0) ? Engine::FarShape(*whole).Make() : Engine::CellChunk::Join(chunks);
+    state.counters["corners"] = static_cast<double>(made->vertices.size());
+}
+BENCHMARK(ShapeDrone)->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
 void MeshLevel(benchmark::State& state)
 {

@@ -31,6 +31,28 @@ Vec3 UnpackEmission(uint32_t packed)
     return mantissa * std::ldexp(1.0f, static_cast<int>(packed >> 27) - ExponentBias - MantissaBits);
 }
 
+CellQuad CellQuad::Make(int direction, Int3 cell, int across, int up, uint32_t skin, bool isPlain, uint32_t wear)
+{
+    constexpr uint16_t NotPlain = 64;
+    const int normal = direction / 2, u = Across[normal], v = Up[normal];
+    skin -= static_cast<uint32_t>(cell[u] + cell[v] * across);
+    cell[normal] += direction % 2 == 0;
+    const CellVertex corner{.x = static_cast<uint16_t>(cell.x),
+                            .y = static_cast<uint16_t>(cell.y),
+                            .z = static_cast<uint16_t>(cell.z),
+                            .face = static_cast<uint16_t>(direction | (isPlain ? 0 : NotPlain) | (across - 1) << 7),
+                            .skin = skin,
+                            .wear = wear};
+    const auto moved = [](CellVertex from, int axis, int by) {
+        (axis == 0 ? from.x : axis == 1 ? from.y : from.z) += static_cast<uint16_t>(by);
+        from.face |= static_cast<uint16_t>(8 << axis);
+        return from;
+    };
+    const bool turned = (direction % 2 == 0) != (normal == 1);
+    const CellVertex a = moved(corner, u, across), b = moved(corner, v, up), opposite = moved(a, v, up);
+    return {corner, turned ? a : b, opposite, turned ? b : a};
+}
+
 std::shared_ptr<const CellChunk> CellChunk::Join(std::span<const std::shared_ptr<const CellChunk>> chunks)
 {
     auto joined = std::make_shared<CellChunk>();

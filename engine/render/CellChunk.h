@@ -25,6 +25,14 @@ struct CellVertex {
 };
 static_assert(sizeof(CellVertex) == 16);
 
+/// The corners of a face, clockwise as seen from outside; the third lies across from the first.
+struct CellQuad : std::array<CellVertex, 4> {
+    static constexpr int Across[3] = {1, 0, 0}, Up[3] = {2, 2, 1}; ///< the two axes of a face, by that of its normal
+
+    /// Over `across` × `up` cells from `cell` on, whose looks begin at `skin`.
+    static CellQuad Make(int direction, Int3 cell, int across, int up, uint32_t skin, bool isPlain, uint32_t wear);
+};
+
 uint32_t PackEmission(Vec3 light); ///< 9 bits each r, g, b and a shared exponent
 Vec3 UnpackEmission(uint32_t packed);
 
@@ -43,7 +51,7 @@ struct CellPalette {
 
 /// What one cell of a face looks like.
 struct CellLook {
-    uint8_t number = 0; ///< in the palette
+    uint8_t number = 0; ///< in the palette; 0: something hides it
     /// How open the face's four corners are, 0 (wedged in) to 3, two bits each: the one at the near end of both axes, at the far
     /// end of the first, of the second, of both.
     uint8_t corners = 0;

@@ -1,6 +1,7 @@
 #include "engine/render/CellRenderer.h"
 
 #include "engine/core/SceneObject.h"
+#include "engine/render/FarShape.h"
 
 #include <numeric>
 #include <utility>
@@ -10,6 +11,9 @@ namespace {
 
 constexpr size_t MostBoxes = 256;
 constexpr float MostJoined = 8; ///< metres: in a larger grid the chunks differ too much in lamps and in what is seen of them
+
+constexpr float FarPixels = 2; ///< a cell with fewer is far; dark corners are gone by then ("Cells.glsl")
+constexpr float Slack = 1.15f; ///< so much larger must it be to be near again
 
 } // namespace
 
@@ -21,7 +25,8 @@ void CellRenderer::Resize(Int3 toCells, float toCellSize, int toChunkSize)
     chunks = (cells + chunkSize - 1) / chunkSize;
     faces.assign(static_cast<size_t>(chunks.x) * chunks.y * chunks.z, nullptr);
     reaches.assign(faces.size(), {});
-    shownIsStale = wholeIsStale = true;
+    shownIsStale = true;
+    ForgetWhole();
 }
 
 void CellRenderer::CopyFrom(const CellRenderer& other)
@@ -31,12 +36,12 @@ void CellRenderer::CopyFrom(const CellRenderer& other)
     reaches = other.reaches;
     material = other.material;
     whole = other.whole;
-    wholeIsStale = other.wholeIsStale;
+    wholeFromAfar = other.wholeFromAfar;
 }
 
 void CellRenderer::Recolour(const std::function<uint32_t(uint32_t)>& change)
 {
-    wholeIsStale = true;
+    ForgetWhole();
     std::shared_ptr<const CellPalette> from, to; // chunks of one body mostly share theirs
     for (std::shared_ptr<const CellChunk>& chunk : faces) {
         if (!chunk)
@@ -59,7 +64,7 @@ void CellRenderer::SetChunk(Int3 chunk, std::shared_ptr<const CellChunk> to)
         to = nullptr;
     std::shared_ptr<const CellChunk>& place = faces[ChunkIndex(chunk)];
     shownIsStale |= !place != !to;
-    wholeIsStale = true;
+    ForgetWhole();
     Reaches& reach = reaches[ChunkIndex(chunk)];
     reach = {};
     if (to)
@@ -88,20 +93,31 @@ const std::vector<Int3>& CellRenderer::Shown()
     return shown;
 }
 
-const std::shared_ptr<const CellChunk>* CellRenderer::Whole(int& mayMake)
+bool CellRenderer::IsSmall() const
 {
     const int longest = std::max({cells.x, cells.y, cells.z});
-    if (longest > CellChunk::MostJoined || static_cast<float>(longest) * cellSize > MostJoined || Shown().size() < 2)
-        return nullptr;
-    if (wholeIsStale) {
-        if (mayMake <= 0)
-            return nullptr;
-        --mayMake;
-        whole = CellChunk::Join(faces);
-        wholeIsStale = false;
-    }
-    return whole ? &whole : nullptr;
+    return longest <= CellChunk::MostJoined && static_cast<float>(longest) * cellSize <= MostJoined;
 }
+
+const std::shared_ptr<const CellChunk>* CellRenderer::Whole(int& mayMake)
+{
+    if (!IsSmall() || Shown().empty())
+        return nullptr;
+    const auto make = [&](Shape& shape, auto&& faces) {
+        if (shape.isStale && mayMake > 0) {
+            shape = {faces(), false};
+            mayMake -= whole.faces ? static_cast<int>(whole.faces->vertices.size()) : 0;
+        }
+        return !shape.isStale && shape.faces;
+    };
+    if (!make(whole, [&] { return shown.size() == 1 ? faces[ChunkIndex(shown[0])] : CellChunk::Join(faces); }))
+        return nullptr;
+    return isFar && make(wholeFromAfar, [&] { return FarShape(*whole.faces).Make(); }) ? &wholeFromAfar.faces : &whole.faces;
+}
+
+void CellRenderer::ForgetWhole() { whole = wholeFromAfar = {}; }
+
+void CellRenderer::SetPixels(float ofCell) { isFar = ofCell < (isFar ? FarPixels * Slack : FarPixels); }
 
 CellRenderer::Reaches CellRenderer::AllReaches() const
 {

@@ -50,15 +50,24 @@ private:
     };
     using Reaches = std::array<Reach, 6>;
 
+    struct Shape {
+        std::shared_ptr<const CellChunk> faces;
+        bool isStale = true;
+    };
+
     Reaches AllReaches() const;
+    void ForgetWhole();
     size_t ChunkIndex(Int3 chunk) const
     {
         return chunk.x + static_cast<size_t>(chunks.x) * (chunk.y + static_cast<size_t>(chunks.y) * chunk.z);
     }
     const std::vector<Int3>& Shown(); ///< the chunks that have faces
-    /// All faces of a small grid in one chunk. None for large ones, or when it must be made anew and `mayMake` is used up:
-    /// then its chunks are drawn one by one.
+    bool IsSmall() const;
+    /// All faces of a small grid in one chunk, of a simpler shape if it is far. It is made when it is first asked for after a
+    /// change, as long as `mayMake` lasts, which counts corners; until then the finer one serves. None: the chunks are drawn
+    /// one by one.
     const std::shared_ptr<const CellChunk>* Whole(int& mayMake);
+    void SetPixels(float ofCell); ///< how large one is on the screen, which tells whether the grid is far
 
     Int3 cells{0}, chunks{0};
     float cellSize = 0.25f;
@@ -67,8 +76,8 @@ private:
     std::vector<Reaches> reaches; ///< of each chunk
     std::vector<Int3> shown;
     bool shownIsStale = false;
-    std::shared_ptr<const CellChunk> whole;
-    bool wholeIsStale = true;
+    Shape whole, wholeFromAfar;
+    bool isFar = false;
     const SolidityGrid* solid = nullptr;
     std::vector<CellBox> renewed; ///< since the scene last looked
 };

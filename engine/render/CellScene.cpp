@@ -14,7 +14,7 @@ constexpr float WallSize = 8;      ///< metres; a grid smaller than this two way
 constexpr int FramesToSettle = 60; ///< that a wall must have stood still after a move
 constexpr float DensePixels = 250; ///< of the whole picture's, for each corner of a chunk: with fewer its faces are small
 constexpr int FewLamps = 6;        ///< that a group shares even near the eye
-constexpr int MostJoined = 16;     ///< grids a frame; each takes 5 to 30 µs
+constexpr int MostMade = 10000;    ///< corners of small grids' own pictures in a frame: at most half a millisecond's work
 constexpr int ListsAtHand = 24;    ///< of lamps, that may serve the next chunk, too
 
 /// Metres that a grid measures along its second longest edge.
@@ -68,7 +68,8 @@ void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
     looks.clear();
     for (const CellRenderer* grid : grids)
         looks.push_back(Describe(*grid, picture));
-    mayJoin = MostJoined;
+    MeasureSmall(frame);
+    mayMake = MostMade;
     sights.resize(frame.views.size());
     for (size_t i = 0; i < frame.views.size(); ++i) {
         sights[i].Look(air, frame.views[i]);
@@ -77,6 +78,20 @@ void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
     frame.draws += static_cast<int>(picture.chunks.size());
     for (const BatchRange& run : picture.runs)
         frame.vertices += static_cast<int>(run.end - run.first);
+}
+
+/// By the view that shows most of it, so that it doesn't change to and fro between them.
+void CellScene::MeasureSmall(const FrameDescription& frame)
+{
+    for (CellRenderer* grid : grids) {
+        if (!grid->IsSmall())
+            continue;
+        float largest = 0; // metre, in half pictures
+        for (const ViewDescription& view : frame.views)
+            if (!view.castersOnly)
+                largest = std::max(largest, view.projection[1][1] / glm::distance(grid->WorldBounds().Centre(), view.position));
+        grid->SetPixels(largest * grid->cellSize * static_cast<float>(frame.size.y) * 0.5f * frame.scale);
+    }
 }
 
 CellScene::Look CellScene::Describe(const CellRenderer& grid, CellPicture& picture)
@@ -227,7 +242,7 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
             candidates.push_back({group, SquaredDistance(group.Centre(), view.position), distance, static_cast<uint32_t>(i),
                                   &faces, facing, eye, box, surface});
         };
-        if (const auto* whole = grid.Whole(mayJoin)) {
+        if (const auto* whole = grid.Whole(mayMake)) {
             add(*whole, grid.AllReaches(), grid.WorldBounds());
             continue;
         }

@@ -50,6 +50,7 @@ private:
     void FollowWalls();
     CellPicture::Lamps Light(const FrameDescription& frame, const Bounds& box, int mostPoints) const;
     uint32_t WithoutDark(uint32_t lamps, const Candidate& lit, CellPicture& picture) const;
+    void MeasureSmall(const FrameDescription& frame);
     Look Describe(const CellRenderer& grid, CellPicture& picture);
     static uint8_t Facing(const Sight& sight, const CellRenderer::Reaches& reaches, const Mat4& toWorld, Vec3 eye);
     static void AddRuns(const Candidate& seen, CellPicture& picture, CellPicture::Chunk& chunk);
@@ -66,7 +67,7 @@ private:
     std::vector<Vec4> usual;
     std::vector<uint16_t> suns;
     std::vector<Candidate> candidates;
-    int mayJoin = 0; ///< small grids in this frame
+    int mayMake = 0; ///< see `CellRenderer::Whole`
 };
 
 } // namespace Engine

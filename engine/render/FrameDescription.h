@@ -121,6 +121,7 @@ struct EffectDescription {
 struct FrameDescription {
     int slot = 0;         ///< 0 or 1: which of the two descriptions this is
     Int2 size{1280, 720}; ///< of the window
+    float scale = 1;      ///< of the scene's resolution, as the last picture had it
     float seconds = 0;    ///< game time
     Surroundings around;
     std::vector<LampDescription> lamps; ///< without those that give no light

@@ -137,6 +137,7 @@ void RenderWorld::Describe()
     FrameDescription& frame = thread.Next();
     frame.Clear();
     frame.size = {App::Width(), App::Height()};
+    frame.scale = statistics.scale;
     frame.seconds = Time::Now();
     frame.around = Scenes::Around();
     GpuTwin::TakeGone(GpuTwin::Kind::Mesh, frame.goneMeshes);

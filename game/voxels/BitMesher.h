@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/render/CellPatch.h"
 #include "game/voxels/BitRows.h"
 #include "game/voxels/FaceWriter.h"
 
@@ -28,13 +29,6 @@ private:
         uint8_t corners[Size][Size];                ///< how open they are
     };
 
-    /// A rectangle that becomes one face.
-    struct Patch {
-        int first, row, across, up;
-        int shown; ///< of its cells
-        uint16_t Run() const { return static_cast<uint16_t>(((1u << across) - 1) << first); }
-    };
-
     void Gather();
     void FindLayers();
     void GatherHeat();
@@ -45,8 +39,7 @@ private:
     void ShadeCorners(Slice& slice) const;
     void BurnCorners(Slice& slice) const;
     void AddSpecial(Slice& slice, FaceWriter& to) const;
-    static Patch Grow(const Square& faces, const Square& ground, int row);
-    void Dress(Slice& slice, CellChunk::Kind kind, const Patch& patch, const FaceWriter& from, CellLook* looks) const;
+    void Dress(Slice& slice, CellChunk::Kind kind, const Engine::CellPatch& patch, const FaceWriter& from, CellLook* looks) const;
     void AddFaces(Slice& slice, CellChunk::Kind kind, FaceWriter& to) const;
 
     const VoxelMeshJob& job;

@@ -5,6 +5,8 @@
 
 namespace Korvane::Voxels {
 
+using Engine::CellPatch;
+
 namespace {
 
 constexpr int Strides[3] = {1, 16, 16 * 16}; ///< between neighbours in `cells`
@@ -125,23 +127,6 @@ void BitMesher::AddSpecial(Slice& slice, FaceWriter& to) const
         }
 }
 
-/// The patch that begins with a row's first face and takes in all it meets on its ground.
-BitMesher::Patch BitMesher::Grow(const Square& faces, const Square& ground, int row)
-{
-    Patch patch{.first = std::countr_zero(faces[row]), .row = row};
-    patch.across = std::countr_one(static_cast<uint32_t>(ground[row]) >> patch.first);
-    patch.across = std::bit_width(static_cast<uint32_t>(faces[row] & patch.Run())) - patch.first;
-    const uint16_t run = patch.Run();
-    int shown = 0;
-    for (int next = row; next < Size && (ground[next] & run) == run; ++next)
-        if (faces[next] & run) {
-            shown += std::popcount(static_cast<uint32_t>(faces[next] & run));
-            patch.up = next + 1 - row;
-        }
-    patch.shown = shown;
-    return patch;
-}
-
 /// Makes rectangles of a slice's faces, whatever their colours.
 void BitMesher::AddFaces(Slice& slice, CellChunk::Kind kind, FaceWriter& to) const
 {
@@ -155,12 +140,7 @@ void BitMesher::AddFaces(Slice& slice, CellChunk::Kind kind, FaceWriter& to) con
     }
     for (int row = 0; row < Size; ++row)
         while (faces[row]) {
-            Patch patch = Grow(faces, ground, row);
-            if (patch.across * patch.up > FaceWriter::MostHidden * patch.shown)
-                patch = Grow(faces, faces, row);
-            for (int i = 0; i < patch.up; ++i)
-                faces[row + i] &= ~patch.Run();
-
+            const CellPatch patch = CellPatch::Take(faces, ground, row);
             Int3 corner = job.chunkMin;
             corner[normal] += slice.layer;
             corner[u] += patch.first;
@@ -170,7 +150,7 @@ void BitMesher::AddFaces(Slice& slice, CellChunk::Kind kind, FaceWriter& to) con
 }
 
 /// Writes what the cells of a face look like, and notes which have a light or a pattern of their own.
-void BitMesher::Dress(Slice& slice, CellChunk::Kind kind, const Patch& patch, const FaceWriter& from, CellLook* looks) const
+void BitMesher::Dress(Slice& slice, CellChunk::Kind kind, const CellPatch& patch, const FaceWriter& from, CellLook* looks) const
 {
     const int normal = slice.direction / 2, u = FaceWriter::Across[normal], v = FaceWriter::Up[normal];
     const VoxelColors& colors = from.Colors();
@@ -178,8 +158,8 @@ void BitMesher::Dress(Slice& slice, CellChunk::Kind kind, const Patch& patch, co
     for (int row = patch.row; row < patch.row + patch.up; ++row, looks += patch.across) {
         const uint8_t* types = &cells[0][0][0] + slice.layer * Strides[normal] + row * Strides[v];
         const uint8_t* corners = slice.corners[row];
-        const uint32_t shown = patch.Run() & (kind == CellChunk::Plain ? slice.plain[row] : 0xFFFF);
-        for (uint32_t rest = shown; rest; rest &= rest - 1) {
+        const uint64_t shown = patch.Run() & (kind == CellChunk::Plain ? slice.plain[row] : 0xFFFF);
+        for (uint64_t rest = shown; rest; rest &= rest - 1) {
             const int place = std::countr_zero(rest);
             const uint8_t type = types[place * Strides[u]];
             CellLook& look = looks[place - patch.first];

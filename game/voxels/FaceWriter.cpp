@@ -47,28 +47,10 @@ void FaceWriter::Begin(int to)
 
 CellLook* FaceWriter::Add(CellChunk::Kind kind, Int3 cell, int across, int up)
 {
-    constexpr uint16_t NotPlain = 64;
-    const int normal = direction / 2, u = Across[normal], v = Up[normal];
     const auto first = static_cast<uint32_t>(skin.size());
     skin.resize(first + static_cast<size_t>(across) * up);
-
-    Int3 base = cell;
-    base[normal] += direction % 2 == 0;
-    CellVertex corner{.x = static_cast<uint16_t>(base.x),
-                      .y = static_cast<uint16_t>(base.y),
-                      .z = static_cast<uint16_t>(base.z),
-                      .face = static_cast<uint16_t>(direction | (kind != CellChunk::Plain ? NotPlain : 0) | (across - 1) << 7),
-                      .skin = first - static_cast<uint32_t>(cell[u] + cell[v] * across),
-                      .wear = wear};
-    const auto moved = [](CellVertex from, int axis, int by) {
-        (axis == 0 ? from.x : axis == 1 ? from.y : from.z) += static_cast<uint16_t>(by);
-        from.face |= static_cast<uint16_t>(8 << axis);
-        return from;
-    };
-    // They run clockwise as seen from outside.
-    const bool turned = (direction % 2 == 0) != (normal == 1);
-    const CellVertex a = moved(corner, u, across), b = moved(corner, v, up), opposite = moved(a, v, up);
-    kinds[kind].vertices.insert(kinds[kind].vertices.end(), {corner, turned ? a : b, opposite, turned ? b : a});
+    const auto quad = Engine::CellQuad::Make(direction, cell, across, up, first, kind == CellChunk::Plain, wear);
+    kinds[kind].vertices.insert(kinds[kind].vertices.end(), quad.begin(), quad.end());
     return &skin[first];
 }
 

@@ -31,16 +31,12 @@ public:
         return colors->special[type] ? CellChunk::Special : heat > 1 ? CellChunk::Hot : CellChunk::Plain;
     }
 
-    /// A face may reach under cells that hide it, where that saves others. So many times as large as what is seen of it: a
-    /// corner costs more than some pixels that are drawn for nothing.
-    static constexpr int MostHidden = 2;
-
     static constexpr uint8_t Open = 0xFF; ///< all corners
     /// Soot burns a cell's corners, except where solid cells go on both ways: before and behind it along the first axis,
     /// below and above it along the second.
     static uint8_t Burnt(uint8_t corners, bool before, bool behind, bool below, bool above);
 
-    static constexpr int Across[3] = {1, 0, 0}, Up[3] = {2, 2, 1}; ///< the other two axes, by the normal's
+    static constexpr auto &Across = Engine::CellQuad::Across, &Up = Engine::CellQuad::Up; ///< the other two axes
 
     const VoxelColors& Colors() const { return *colors; }
     bool RoomEnds() const { return roomEnds; } ///< in this chunk, so that only some of its cells are graded

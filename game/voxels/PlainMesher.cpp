@@ -1,5 +1,7 @@
 #include "game/voxels/PlainMesher.h"
 
+#include "engine/render/CellPatch.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -131,7 +133,7 @@ void PlainMesher::Merge(FaceWriter& to, CellChunk::Kind kind, int direction, int
             if (!faces[i + j * size.x])
                 continue;
             Patch patch = Grow(faces, ground, size, {i, j});
-            if (patch.across * patch.up > FaceWriter::MostHidden * patch.shown)
+            if (patch.across * patch.up > Engine::CellPatch::MostHidden * patch.shown)
                 patch = Grow(faces, faces, size, {i, j});
             CellLook* look = to.Add(kind, cellAt(i, j), patch.across, patch.up);
             for (int row = j; row < j + patch.up; ++row)
