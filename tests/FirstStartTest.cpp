@@ -1,5 +1,6 @@
 #include "engine/core/Resources.h"
 #include "engine/render/RenderWorld.h"
+#include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 #include "tests/RenderScene.h"
 
@@ -61,6 +62,16 @@ TEST(FirstStart, LeavesThePictureAsItIsAndCanBeBrokenOff)
     scene.Box({0, 0, 5}, Vec3{2}, {1, 0.5f, 0.2f, 1});
     scene.Beam({-1, 0, 3}, {1, 1, 4}, 0.1f, {0.2f, 1, 1, 1});
     scene.Lamp({2, 2, 2}, Vec4{1}, 10, 10);
+    SceneObject& later = SceneObject::Create("Lamp that is off");
+    later.Add<SpotLight>().shadows = true;
+    later.SetActive(false);
+    auto& crate = SceneObject::Create("Crate").Add<Korvane::Voxels::VoxelWorld>();
+    crate.Init({4, 4, 4}, Korvane::Voxels::Connectivity::None);
+    for (int cell = 0; cell < 64; ++cell)
+        crate.SetRaw(crate.Coord(cell), Korvane::Voxels::VoxelType::HullWhite);
+    crate.MarkAllDirty();
+    crate.RebuildDirtyNow();
+    crate.Object().Pose().SetPosition({-3, -1, 4});
     const auto shaft = Material::Create("Hidden/Korvane/VolumetricKeyLight", "Shaft");
     play.Frame();
     const NewMachine machine;

@@ -136,6 +136,7 @@ struct FrameDescription {
     std::vector<TextureUpload> textures;
     std::vector<uint32_t> goneMeshes, goneTextures;
 
+    bool awaitsShadows = false; ///< a lamp that throws shadows may go on later
     bool bloom = true;
     float distortion = 0;
     GuiDrawList gui;

@@ -61,7 +61,9 @@ void RenderWorld::Close()
 
 void RenderWorld::DescribeLamps(FrameDescription& frame)
 {
+    frame.awaitsShadows = false;
     for (const Light* light : Light::All()) {
+        frame.awaitsShadows |= light->shadows && !dynamic_cast<const PointLight*>(light); // which throw none
         if (!light->IsActive() || light->IsCondemned())
             continue;
         LampDescription lamp;

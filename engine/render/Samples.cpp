@@ -29,7 +29,7 @@ bool HasShadows(const FrameDescription& frame)
 class SampleWriter {
 public:
     SampleWriter(const FrameDescription& like, const Rehearsal& rehearsal)
-        : like(like), rehearsal(rehearsal), hasShadows(HasShadows(like)),
+        : like(like), rehearsal(rehearsal),
           suns(std::ranges::count(like.lamps, LampDescription::Kind::Sun, &LampDescription::kind))
     {
     }
@@ -38,7 +38,7 @@ public:
     template <class F> Rehearsal::Sample* Write(const ShaderFile* shader, const std::string& what, F&& add)
     {
         const std::string name = Name(shader) + what;
-        if (!rehearsal.IsNeeded(name))
+        if (!rehearsal.IsNeeded(name) || !names.insert(name).second)
             return nullptr;
         Rehearsal::Sample& sample = made.emplace_back();
         sample.name = name;
@@ -59,6 +59,7 @@ public:
         return &sample;
     }
 
+    bool hasShadows = false;
     std::vector<Rehearsal::Sample> made;
 
 private:
@@ -74,8 +75,8 @@ private:
 
     const FrameDescription& like;
     const Rehearsal& rehearsal;
-    bool hasShadows;
     ptrdiff_t suns;
+    std::set<std::string> names;
 };
 
 } // namespace
@@ -148,12 +149,24 @@ std::vector<Rehearsal::Sample> Samples(const FrameDescription& frame, std::span<
     for (const Renderer* renderer : Renderer::All())
         if (dynamic_cast<const CellRenderer*>(renderer) && renderer->material && renderer->material->File())
             ofCells.insert(renderer->material->File());
-    for (const ShaderFile* shader : ofCells)
-        for (int recipe = CellPainter::Recipes; recipe-- > 0;) // the last ones take longest
-            if (Rehearsal::Sample* sample = samples.Write(shader, fmt::format("cells {}", recipe), nothing)) {
-                sample->cells = shader;
-                sample->recipe = recipe;
-            }
+    const auto addThings = [&] {
+        for (const ShaderFile* shader : ofCells)
+            for (int recipe = CellPainter::Recipes; recipe-- > 0;) // the last ones take longest
+                if (Rehearsal::Sample* sample = samples.Write(shader, fmt::format("cells {}", recipe), nothing)) {
+                    sample->cells = shader;
+                    sample->recipe = recipe;
+                }
+        for (const LikelyThing& thing : things)
+            samples.Write(thing.material->File(), thing.Name(), [&](FrameWriter& writer, FrameDescription& sample) {
+                for (size_t view = 0; view < sample.views.size(); ++view)
+                    writer.Add(thing.Unseen(static_cast<int>(view)));
+                sample.bloom = thing.material->File()->queue == Queue::Overlay; // which comes after those passes
+            });
+    };
+    samples.hasShadows = HasShadows(frame);
+    addThings();
+    if (frame.awaitsShadows && !std::exchange(samples.hasShadows, true))
+        addThings();
     const Material* sky = frame.around.skyMaterial.get();
     for (const float scale : {0.6f, 1.0f})
         if (Rehearsal::Sample* sample =
@@ -166,12 +179,6 @@ std::vector<Rehearsal::Sample> Samples(const FrameDescription& frame, std::span<
             const auto material = Material::Create(effect.batch.shader->name, "Sample");
             sample.effects.push_back({writer.WriteScreen(*material), effect.passes, effect.halfSize});
             sample.bloom = true;
-        });
-    for (const LikelyThing& thing : things)
-        samples.Write(thing.material->File(), thing.Name(), [&](FrameWriter& writer, FrameDescription& sample) {
-            for (size_t view = 0; view < sample.views.size(); ++view)
-                writer.Add(thing.Unseen(static_cast<int>(view)));
-            sample.bloom = thing.material->File()->queue == Queue::Overlay; // which comes after those passes
         });
     return std::move(samples.made);
 }

@@ -69,9 +69,12 @@ void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame)
     for (const CellPicture::Chunk& chunk : picture.chunks)
         copyOf.push_back(&store.Take(chunk.faces));
 
-    for (auto& [shader, set] : programs)
-        if (std::string now = Whens(*shader, frame); now != set.whens)
+    for (auto& [use, set] : programs) {
+        if (frame.awaitsShadows)
+            programs.try_emplace({use.first, true});
+        if (std::string now = Whens(*use.first, frame, use.second); now != set.whens)
             set = {std::move(now)};
+    }
 
     lamps.clear();
     for (const LampDescription& lamp : frame.lamps) {
@@ -117,18 +120,18 @@ void CellPainter::DrawShadows(CellPicture& picture, const FrameDescription& fram
     }
 }
 
-std::string CellPainter::Whens(const ShaderFile& shader, const FrameDescription& frame) const
+std::string CellPainter::Whens(const ShaderFile& shader, const FrameDescription& frame, bool shadows) const
 {
-    return GraphicsDevice::Whens(shader, frame) + store.Defines() + (hasShadows ? "#define SHADOWS\n" : "");
+    return GraphicsDevice::Whens(shader, frame) + store.Defines() + (shadows ? "#define SHADOWS\n" : "");
 }
 
-const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const FrameDescription& frame, int number)
+const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const FrameDescription& frame, int number, bool shadows)
 {
     static_assert(std::size(Cookbook) == Recipes && Cookbook[Recipes - 1].points == CellPicture::MostPoints &&
                   Cookbook[Recipes - 1].spots == CellPicture::MostSpots);
-    const auto [set, isNew] = programs.try_emplace(&shader);
+    const auto [set, isNew] = programs.try_emplace({&shader, shadows});
     if (isNew)
-        set->second.whens = Whens(shader, frame);
+        set->second.whens = Whens(shader, frame, shadows);
     Program& made = set->second.made[number];
     if (made.program)
         return made;
@@ -152,17 +155,19 @@ const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const Fr
 /// needed yet draw something invisible, one a frame.
 void CellPainter::GetReady(const FrameDescription& frame, int view)
 {
-    for (auto& [shader, set] : programs)
+    for (auto& [use, set] : programs)
         for (int recipe = 0; recipe < Recipes; ++recipe)
             if (!set.made[recipe].program && (device->DrawsOnProcessor() || !Cookbook[recipe].dense)) {
-                DrawNothing(*shader, frame, view, recipe);
+                DrawNothing(*use.first, frame, view, recipe, use.second);
                 return;
             }
 }
 
-void CellPainter::DrawNothing(const ShaderFile& shader, const FrameDescription& frame, int view, int recipe)
+void CellPainter::DrawNothing(const ShaderFile& shader, const FrameDescription& frame, int view, int recipe, bool shadows)
 {
-    const Program& program = Make(shader, frame, recipe);
+    if (shadows)
+        shadowMaps.Open(*device);
+    const Program& program = Make(shader, frame, recipe, shadows);
     constexpr Mat4 Nowhere{0};
     device->Use(*program.program, frame, view);
     glBindVertexArray(store.Layout());
@@ -182,7 +187,7 @@ struct CellPainter::Pen {
     void Take(const State& state)
     {
         const CellPicture::Body& body = picture.bodies[state.body];
-        const Program& next = painter.Make(*body.shader, frame, state.recipe);
+        const Program& next = painter.Make(*body.shader, frame, state.recipe, painter.hasShadows);
         const bool changed = std::exchange(program, &next) != &next;
         if (changed)
             painter.device->Use(*next.program, frame, view);

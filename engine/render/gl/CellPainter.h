@@ -20,7 +20,7 @@ public:
 
     static constexpr int Recipes = 26;
     /// Has a recipe's program compiled.
-    void DrawNothing(const ShaderFile& shader, const FrameDescription& frame, int view, int recipe);
+    void DrawNothing(const ShaderFile& shader, const FrameDescription& frame, int view, int recipe, bool shadows);
 
 private:
     /// Where a program wants its values.
@@ -50,12 +50,12 @@ private:
     };
     struct Pen;
 
-    std::string Whens(const ShaderFile& shader, const FrameDescription& frame) const;
+    std::string Whens(const ShaderFile& shader, const FrameDescription& frame, bool shadows) const;
     void DrawShadows(CellPicture& picture, const FrameDescription& frame);
     void Join(const CellPicture& picture);
     static void Draw(const Call& call);
     void GetGoing(uint32_t drawn);
-    const Program& Make(const ShaderFile& shader, const FrameDescription& frame, int recipe);
+    const Program& Make(const ShaderFile& shader, const FrameDescription& frame, int recipe, bool shadows);
     void GetReady(const FrameDescription& frame, int view);
 
     GraphicsDevice* device = nullptr;
@@ -68,7 +68,7 @@ private:
     std::vector<Part> parts; ///< of one view, as the two below
     std::vector<Call> calls;
     std::vector<uint32_t> indices;
-    std::map<const ShaderFile*, Programs> programs;
+    std::map<std::pair<const ShaderFile*, bool>, Programs> programs; ///< without shadows and with them
     std::vector<std::array<Vec4, 3>> lamps; ///< of this frame, as the shader reads them
 };
 

@@ -60,7 +60,7 @@ public:
     void Draw(const FrameDescription& frame, int view) override
     {
         if (sample->cells)
-            painter.DrawNothing(*sample->cells, frame, view, sample->recipe);
+            painter.DrawNothing(*sample->cells, frame, view, sample->recipe, picture.hasShadows);
     }
 
 private:
