@@ -16,13 +16,13 @@ void Vertex()
     Uv.zw = Uv.xy * Screen;
     Iris = 1.0;
 #ifdef GLOW
-    const int Samples = 8;
+    const ivec2 Samples = ivec2(16, 9); // none lies further from its neighbours than the picture that it reads is blurred
     float glare = 0.0;
-    for (int i = 0; i < Samples * Samples; ++i) {
-        vec3 light = textureLod(Glare, (vec2(i % Samples, i / Samples) + 0.5) / float(Samples), 0.0).rgb;
+    for (int i = 0; i < Samples.x * Samples.y; ++i) {
+        vec3 light = textureLod(Glare, (vec2(i % Samples.x, i / Samples.x) + 0.5) / vec2(Samples), 0.0).rgb;
         glare += sqrt(max(light.r, max(light.g, light.b))); // its area counts more than its strength
     }
-    glare /= float(Samples * Samples);
+    glare /= float(Samples.x * Samples.y);
     glare *= glare;
     Iris = 1.0 / (1.0 + 7.0 * glare / max(1.0 - 0.1 * glare, 0.05)); // undoes how the glow was flattened
 #endif
