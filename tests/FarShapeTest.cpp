@@ -73,6 +73,7 @@ TEST(FarShape, FillsGapsButNotInFrontOfLights)
         const char* name;
         std::function<void(VoxelWorld&)> change;
         uint32_t plain, lights; ///< faces; none: it would save too little
+        bool hot = false;       ///< a cell on top
     } cases[] = {
         {"a cube", [](VoxelWorld&) {}, 0, 0},
         {"a groove",
@@ -92,10 +93,21 @@ TEST(FarShape, FillsGapsButNotInFrontOfLights)
              Box(w, {4, 11, 7}, {9, 12, 9}, LightPanel);
          },
          14, 1},
+        {"a hot cell beside grooves",
+         [](VoxelWorld& w) {
+             for (const int z : {3, 11})
+                 Box(w, {1, 12, z}, {15, 15, z + 2}, Air);
+         },
+         9, 0, true},
     };
     Play play;
     for (const auto& c : cases) {
-        const VoxelWorld& body = Body(c.change);
+        VoxelWorld& body = Body(c.change);
+        if (c.hot) {
+            const Int3 cell{8, 14, 8};
+            body.Glow({&cell, 1}, 1);
+            body.RebuildDirtyNow();
+        }
         const auto far = FarShape(*body.Picture()->Chunk({0, 0, 0})).Make();
         ASSERT_EQ(far != nullptr, c.plain > 0) << c.name;
         if (far) {

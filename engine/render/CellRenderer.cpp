@@ -12,7 +12,7 @@ namespace {
 constexpr size_t MostBoxes = 256;
 constexpr float MostJoined = 8; ///< metres: in a larger grid the chunks differ too much in lamps and in what is seen of them
 
-constexpr float FarPixels = 2; ///< a cell with fewer is far; dark corners are gone by then ("Cells.glsl")
+constexpr float FarPixels = 2; ///< a cell with fewer is far: what that changes is no larger than a pixel or two
 constexpr float Slack = 1.15f; ///< so much larger must it be to be near again
 
 } // namespace

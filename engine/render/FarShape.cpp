@@ -7,8 +7,6 @@
 namespace Engine {
 namespace {
 
-constexpr uint8_t Open = 0xFF; ///< no dark corners: at this size one sees none
-
 constexpr float WorthWhile = 0.85f; ///< share of the corners that may be left
 
 int Towards(int direction) { return direction % 2 ? -1 : 1; }
@@ -163,13 +161,14 @@ void FarShape::AddFaces(int direction)
     looks = {};
     std::array<uint32_t, 2> painted{}; // faces
     for (int step = 0, layer = way > 0 ? 0 : size[axis] - 1; step < size[axis]; ++step, layer += way) {
+        hot = {};
         for (const CellChunk::Kind kind : {CellChunk::Plain, CellChunk::Hot}) {
             const uint32_t from = fine.starts[kind][direction], to = fine.starts[kind][direction + 1];
             for (uint32_t& i = painted[kind]; i < (to - from) / 4; ++i) {
                 const uint32_t vertex = way > 0 ? to - 4 * (i + 1) : from + 4 * i;
                 if (fine.vertices[vertex].Plane(axis) != layer + (way > 0))
                     break;
-                Paint(direction, vertex);
+                Paint(kind, direction, vertex);
             }
         }
         AddLayer(direction, layer);
@@ -178,15 +177,17 @@ void FarShape::AddFaces(int direction)
         std::reverse(faces.begin(), faces.end()); // from the far end to the near one, as in any chunk
 }
 
-void FarShape::Paint(int direction, uint32_t vertex)
+void FarShape::Paint(CellChunk::Kind kind, int direction, uint32_t vertex)
 {
     const Area area = Read(direction, vertex);
     const int u = area.min[CellQuad::Across[direction / 2]], v = area.min[CellQuad::Up[direction / 2]];
     const CellLook* look = LooksOf(vertex, area, direction);
     for (int row = v; row < v + area.up; ++row)
         for (int column = u; column < u + area.across; ++column, ++look)
-            if (look->number)
-                looks[row][column] = look->number;
+            if (look->number) {
+                looks[row][column] = {look->number, look->corners};
+                hot[row] |= uint64_t{kind == CellChunk::Hot} << column;
+            }
 }
 
 void FarShape::AddLayer(int direction, int layer)
@@ -194,7 +195,7 @@ void FarShape::AddLayer(int direction, int layer)
     const int axis = direction / 2;
     Rows shown{}, ground{};
     for (int row = 0; row < size[CellQuad::Up[axis]]; ++row) {
-        ground[row] = Filled(axis, layer, row);
+        ground[row] = Filled(axis, layer, row) & ~hot[row]; // those have faces of their own
         shown[row] = ground[row] & ~Filled(axis, layer + Towards(direction), row);
     }
     for (int row = 0; row < Most; ++row)
@@ -207,14 +208,14 @@ void FarShape::AddLayer(int direction, int layer)
             faces.push_back(CellQuad::Make(direction, cell, patch.across, patch.up, static_cast<uint32_t>(made->skin.size()),
                                            true, fine.vertices[0].wear));
             // Where a gap has no floor, it looks like what is beside it.
-            uint8_t beside = 0;
-            for (int i = row; !beside && i < row + patch.up; ++i)
-                for (int j = patch.first; !beside && j < patch.first + patch.across; ++j)
+            CellLook beside;
+            for (int i = row; !beside.number && i < row + patch.up; ++i)
+                for (int j = patch.first; !beside.number && j < patch.first + patch.across; ++j)
                     beside = looks[i][j];
             for (int i = row; i < row + patch.up; ++i)
                 for (int j = patch.first; j < patch.first + patch.across; ++j) {
-                    beside = looks[i][j] ? looks[i][j] : beside;
-                    made->skin.push_back({beside, Open});
+                    beside = looks[i][j].number ? looks[i][j] : beside;
+                    made->skin.push_back(beside);
                 }
         }
 }

@@ -4,7 +4,7 @@
 namespace Engine {
 
 /// A simpler shape of a small body, for when its cells are hardly a pixel large. Grooves and gaps of up to two cells are
-/// filled, except in front of what glows, and the colour of their floor stays to be seen: with far fewer faces it looks the
+/// filled, except in front of what glows, and the look of their floor stays to be seen: with far fewer faces it looks the
 /// same. It is made from the body's faces alone.
 class FarShape {
 public:
@@ -30,15 +30,16 @@ private:
     uint64_t Filled(int axis, int layer, int row) const;
 
     void AddFaces(int direction);
-    void Paint(int direction, uint32_t vertex);
+    void Paint(CellChunk::Kind kind, int direction, uint32_t vertex);
     void AddLayer(int direction, int layer);
     void AddLights(int kind, int direction);
 
     const CellChunk& fine;
     Int3 size{0};
-    Cube cells;                                        ///< what is solid: bits along x by z and y
-    Cube alongX, alongY;                               ///< with gaps filled: the same, and bits along y by z and x
-    std::array<std::array<uint8_t, Most>, Most> looks; ///< what is seen from one direction so far, by number; 0: nothing
+    Cube cells;                                         ///< what is solid: bits along x by z and y
+    Cube alongX, alongY;                                ///< with gaps filled: the same, and bits along y by z and x
+    std::array<std::array<CellLook, Most>, Most> looks; ///< what is seen from one direction so far
+    Rows hot;                                           ///< cells of the layer at hand that glow with heat
     std::vector<CellQuad> faces;
     std::shared_ptr<CellChunk> made;
 };
