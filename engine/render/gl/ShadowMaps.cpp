@@ -15,21 +15,21 @@ void ShadowMaps::Open(GraphicsDevice& device)
 {
     if (fine.texture)
         return;
-    fine = Make(CellPicture::ShadowSize);
-    coarse = Make(CellPicture::ShadowSize / Coarser);
+    fine = Make(CellPicture::ShadowSize, GL_LINEAR);
+    coarse = Make(CellPicture::ShadowSize / Coarser, GL_NEAREST); // for many looks at once, of which no single one shows
     device.Share("ShadowMaps", GL_TEXTURE_2D_ARRAY, fine.texture);
     device.Share("CoarseShadowMaps", GL_TEXTURE_2D_ARRAY, coarse.texture);
 }
 
-ShadowMaps::Maps ShadowMaps::Make(int size)
+ShadowMaps::Maps ShadowMaps::Make(int size, int filter)
 {
     Maps maps;
     glGenTextures(1, &maps.texture);
     glBindTexture(GL_TEXTURE_2D_ARRAY, maps.texture);
     glTexImage3D(GL_TEXTURE_2D_ARRAY, 0, GL_DEPTH_COMPONENT32F, size, size, CellPicture::ShadowMaps, 0, GL_DEPTH_COMPONENT,
                  GL_FLOAT, nullptr);
-    glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-    glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MIN_FILTER, filter);
+    glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MAG_FILTER, filter);
     glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);

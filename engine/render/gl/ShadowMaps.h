@@ -21,7 +21,7 @@ private:
     struct Maps {
         uint32_t texture = 0, framebuffer = 0;
     };
-    static Maps Make(int size);
+    static Maps Make(int size, int filter);
     static void Choose(uint32_t use, const Maps& maps, int map);
 
     Maps fine, coarse;
