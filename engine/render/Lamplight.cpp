@@ -7,8 +7,7 @@ namespace {
 
 constexpr int FramesInMemory = 600; ///< that a dark lamp's ways are kept
 constexpr int MostFlows = 32;       ///< a frame, once the level stands: a big blast may open the way to very many lamps
-constexpr float Faint = 0.06f, Faintest = 0.03f; ///< strength that isn't worth a lamp: a share of all in the box, and at least
-constexpr int WorthLooking = 512;                ///< blocks; for something larger distance alone decides
+constexpr int WorthLooking = 512;   ///< blocks; for something larger distance alone decides
 
 /// How brightly a lamp lights the surfaces in a box.
 float Strength(const LampDescription& lamp, const Bounds& box)
@@ -202,17 +201,12 @@ Lamplight::Choice Lamplight::Choose(const Bounds& box, int mostPoints, int mostS
                             offer(static_cast<uint16_t>(lamps[number].place));
                     }
     }
-    float all = 0;
-    for (int i = 0; i < choice.pointCount; ++i)
-        all += choice.points[i].strength;
-    strongestLeft = std::max({strongestLeft, all * Faint, Faintest});
-    for (; choice.pointCount && choice.points[choice.pointCount - 1].strength <= strongestLeft; --choice.pointCount)
-        choice.even += Even(shown[choice.points[choice.pointCount - 1].place], box);
-    for (int i = 0; i < choice.pointCount; ++i) {
-        Chosen& lamp = choice.points[i];
-        lamp.share = std::min(lamp.strength / strongestLeft - 1, 1.0f);
-        choice.even += Even(shown[lamp.place], box) * (1 - lamp.share);
-    }
+    if (strongestLeft > 0)
+        for (int i = 0; i < choice.pointCount; ++i) {
+            Chosen& lamp = choice.points[i];
+            lamp.share = std::min(lamp.strength / strongestLeft - 1, 1.0f);
+            choice.even += Even(shown[lamp.place], box) * (1 - lamp.share);
+        }
     return choice;
 }
 
