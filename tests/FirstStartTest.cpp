@@ -80,7 +80,7 @@ TEST(FirstStart, LeavesThePictureAsItIsAndCanBeBrokenOff)
         EXPECT_TRUE(world.Open({.width = 320, .height = 180, .headless = true, .scale = 1, .getsReady = getsReady}));
         world.SetCovered(covered);
         world.ExpectScene();
-        for (int frame = 0; frame < 2; ++frame) { // the first is the one shown while a scene is built
+        for (int frame = covered ? 38 : 0; frame < 40; ++frame) { // the first is the one shown while a scene is built
             world.AddEffect(shaft, 4);
             world.Describe();
             world.Submit();

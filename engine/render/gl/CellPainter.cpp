@@ -91,6 +91,8 @@ void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame)
 
     if (hasShadows)
         DrawShadows(picture, frame);
+    else if (frame.awaitsShadows)
+        shadowMaps.Open(*device);
 }
 
 void CellPainter::DrawShadows(CellPicture& picture, const FrameDescription& frame)
@@ -165,8 +167,6 @@ void CellPainter::GetReady(const FrameDescription& frame, int view)
 
 void CellPainter::DrawNothing(const ShaderFile& shader, const FrameDescription& frame, int view, int recipe, bool shadows)
 {
-    if (shadows)
-        shadowMaps.Open(*device);
     const Program& program = Make(shader, frame, recipe, shadows);
     constexpr Mat4 Nowhere{0};
     device->Use(*program.program, frame, view);
