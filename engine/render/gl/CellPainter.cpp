@@ -89,6 +89,8 @@ void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame)
                          Vec4(lamp.direction, spot ? -lamp.cosOuter * edge : 1)});
     }
 
+    if (hasShadows || frame.awaitsShadows)
+        shadowMaps.Open(*device); // here, since it would take the picture from under what is drawn
     if (hasShadows)
         DrawShadows(picture, frame);
     else if (frame.awaitsShadows)
@@ -98,7 +100,6 @@ void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame)
 void CellPainter::DrawShadows(CellPicture& picture, const FrameDescription& frame)
 {
     static const ShaderFile* depth = ShaderFile::Find("CellDepth");
-    shadowMaps.Open(*device);
     GpuProgram& program = device->Program(*depth, "#define CELLS\n#define DEPTH_ONLY\n");
     const int pose = program.Uniform("CellPose");
     for (int map = 0; map < CellPicture::ShadowMaps; ++map) {

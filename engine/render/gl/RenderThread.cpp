@@ -149,8 +149,6 @@ void RenderThread::SteerScale(float milliseconds)
 {
     if (!steers)
         return;
-    if (!steers)
-        return;
     // A lone halt, while a program is compiled or a level taken in, says nothing about the resolution.
     smoothed += (std::min(milliseconds, 3 * SlowFrame) - smoothed) * 0.1f;
     ++sinceChange;
