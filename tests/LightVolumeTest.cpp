@@ -127,3 +127,20 @@ TEST(LightVolume, OneStepOfLight)
     EXPECT_NEAR(grid.lightB[grid.Idx(1, 1, 1)].x, 0.8472f, 1e-5);
     EXPECT_EQ(grid.lightB[grid.Idx(3, 2, 1)].x, 0) << "no squeezing between two solid faces";
 }
+
+TEST(LightVolume, WhatIsRelitShowsInTheTexelsBeforeIt)
+{
+    LightGrid grid;
+    grid.Resize({6, 5, 2});
+    const auto pack = [&](LightBox box) {
+        for (int slice = 0; slice < box.size.z; ++slice)
+            SmoothAndPackLightJob{grid, box, grid.lightA}.Execute(slice);
+    };
+    pack({Int3{0}, grid.dims});
+    grid.lightA[grid.Idx(3, 2, 1)] = {0.2f, 1, 3};
+    pack({{2, 1, 0}, {3, 3, 2}}); // the cell and all that its light reaches
+    const auto part = grid.texels;
+    EXPECT_NE(part[grid.Idx(1, 1, 1)][3], 0u);
+    pack({Int3{0}, grid.dims});
+    EXPECT_EQ(part, grid.texels);
+}
