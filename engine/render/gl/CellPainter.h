@@ -34,7 +34,7 @@ private:
     };
     /// What OpenGL must be told before a call. Neighbouring chunks that need the same are drawn by one.
     struct State {
-        uint32_t stretch = 0; ///< of chunks on the way from near to far
+        uint32_t stretch = 0; ///< of chunks on the way from near to far, each as long as all before it
         int recipe = 0;
         uint32_t lamps = 0, body = 0;
         auto operator<=>(const State&) const = default;
@@ -69,7 +69,7 @@ private:
     std::vector<Call> calls;
     std::vector<uint32_t> indices;
     std::map<std::pair<const ShaderFile*, bool>, Programs> programs; ///< without shadows and with them
-    std::vector<std::array<Vec4, 3>> lamps; ///< of this frame, as the shader reads them
+    std::vector<std::array<Vec4, 3>> lamps;                          ///< of this frame, as the shader reads them
 };
 
 } // namespace Engine
