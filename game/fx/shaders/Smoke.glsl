@@ -43,7 +43,9 @@ void Vertex()
     vec3 right = Uv1.xyz, up = Uv2.xyz, around = Around(), lit = around, from = vec3(0.0, Most(lit), 0.0), fires = AddLamps(lit, from);
     float age = Uv.z, colored = Most(Tint.rgb) + Most(-Tint.rgb), flame = smoothstep(0.35, 0.7, colored);
     float torn = smoothstep(0.0, 1.5, Most(fires)) * clamp(1.3 - age * 6.0, 0.0, 1.0), cool = max(1.0 - age * 1.8, 0.0);
-    Place += (right * (Uv.x * 2.0 - 1.0) + up * (Uv.y * 2.0 - 1.0)) * max(flame * 0.9, torn * 1.3); // fire licks out of the smoke
+    float used = 0.97 - 0.08 * age, size = used * (1.0 + max(flame * 0.9, torn * 1.3)); // fire licks out of the smoke
+    vec2 corner = Uv.xy * 2.0 - 1.0;
+    Place += (right * corner.x + up * corner.y) * (size - 1.0);
 
     vec3 plain = mix(vec3(Tint.g), Tint.rgb, smoothstep(0.03, 0.12, colored)); // a flash would bring out the faint tints of soot
     vec3 color = mix(plain, Tint.rgb * 0.1 + 0.06, flame), hue = fires / (Most(fires) + 0.001);
@@ -55,7 +57,7 @@ void Vertex()
     Uv1 = vec4(color * (around + (lit - around) * 0.5) * (1.0 - torn), max(flame * cool * cool, torn));
     Uv2 = vec4(age, ThroughHaze(Place), 0.0, 0.0);
     float tile = floor(fract(Uv.w * 7.31) * 4.0);
-    Uv.xy = (Uv.xy + vec2(mod(tile, 2.0), floor(tile * 0.5))) * 0.5;
+    Uv.xy = (corner * used * 0.5 + 0.5 + vec2(mod(tile, 2.0), floor(tile * 0.5))) * 0.5;
     gl_Position = ToScreen(Place);
 }
 
