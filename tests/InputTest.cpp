@@ -77,6 +77,17 @@ TEST(Input, KeysGoByTheirPlaceOnTheKeyboard)
     EXPECT_FALSE(Input::AnyKeyPressed());
 }
 
+TEST(Input, ClosingTheWindowEndsTheGameWhateverElseIsOpen)
+{
+    Play play;
+    SDL_Event event{};
+    event.type = SDL_WINDOWEVENT;
+    event.window.event = SDL_WINDOWEVENT_CLOSE;
+    SDL_PushEvent(&event);
+    play.Frame();
+    EXPECT_TRUE(App::IsQuitting());
+}
+
 TEST(Input, LosingTheFocusLetsEverythingGo)
 {
     Play play;

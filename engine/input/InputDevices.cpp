@@ -107,6 +107,7 @@ void HearWindow(const SDL_WindowEvent& event)
     case SDL_WINDOWEVENT_SHOWN: return Window::Hidden(false);
     case SDL_WINDOWEVENT_FOCUS_GAINED: return Window::Focused(true);
     case SDL_WINDOWEVENT_FOCUS_LOST: return Window::Focused(false);
+    case SDL_WINDOWEVENT_CLOSE: return App::Quit(); // SDL itself asks for that only when no hidden one is left
     }
 }
 
