@@ -111,10 +111,11 @@ RenderThread::Times RenderThread::LastTimes()
 /// passes over this one run while the next one's triangles are sorted, and it is shown after that.
 void RenderThread::Draw(GraphicsDevice& device, SDL_Window* window, const FrameDescription& frame)
 {
-    began = Time::Real();
+    const double now = Time::Real();
     device.DrawScene(frame, scale);
     if (std::exchange(isHeld, false))
         SteerScale(Show(window));
+    began = now;
     device.FinishPicture(frame);
     if (frame.views.empty())
         Show(window); // a picture without a scene says nothing about the scene's resolution

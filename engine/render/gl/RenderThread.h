@@ -53,7 +53,7 @@ private:
     std::function<void(GraphicsDevice&)> task; ///< what the thread is to do, or does
     bool nextWaits = false, ending = false;
     Times times;
-    double began = 0, shown = 0; ///< the picture being drawn; the last one, when that was done
+    double began = 0, shown = 0; ///< the picture that is shown next; the last one, when that was done
     bool isHeld = false;         ///< a finished picture isn't shown yet
     float scale = 1, smoothed = 0;
     int sinceChange = 0;
