@@ -141,6 +141,10 @@ TEST(CellPicture, DrawsShadowsAgainOnlyWhereSomethingChangedButThereAlways)
     play.Frame();
     lamp.Pose().SetRotation(turn);
     EXPECT_LT(Different(after, Shown(play)), 5);
+
+    lamp.Object().Destroy();
+    play.Frames(2);
+    EXPECT_EQ(ShaderGlobals().Vector("ShadowLamps"), Vec4{0}); // or all that is drawn would go on looking for them
 }
 
 TEST(CellPicture, ASpotReachesWhatLayInTheDarkAsSoonAsItsWallIsOpened)
@@ -203,6 +207,12 @@ TEST(CellPicture, ShadowsOfASunStayWhereTheyAreWhileTheEyeFlies)
     eye.Pose().SetPosition(place);
     play.Frames(8);
     EXPECT_LT(Different(before, Shown(play)), 5);
+
+    RenderWorld::The().SetCovered(true); // by a menu, during which nobody looks
+    play.Frames(8);
+    RenderWorld::The().SetCovered(false);
+    play.Frame();
+    EXPECT_LT(Different(before, RenderWorld::The().Capture()), 5);
 }
 
 TEST(CellPicture, ACopyIsRecolouredAlone)

@@ -145,14 +145,15 @@ void ShadowPlan::Assign(const FrameDescription& frame)
             asking.push_back(&lamp);
     const auto found =
         std::find_if(asking.begin(), asking.end(), [](auto* lamp) { return lamp->kind == LampDescription::Kind::Sun; });
-    const bool hasSun = found != asking.end() && !frame.views.empty();
+    const bool hasSun = found != asking.end();
     if (std::exchange(sun, hasSun) != hasSun) {
         for (Map& map : maps)
             map = {map.layer};
         successor.lamp = 0;
     }
     if (hasSun) {
-        AimSun(**found, frame.views.back().position);
+        if (!frame.views.empty()) // else a menu covers the scene, and its shadows stay as they are
+            AimSun(**found, frame.views.back().position);
         return;
     }
     // A lamp keeps its map, also while it flickers, until another one asks for it.
@@ -160,6 +161,8 @@ void ShadowPlan::Assign(const FrameDescription& frame)
     for (Map& map : maps) {
         const auto mine = std::find_if(asking.begin(), asking.end(), [&](auto* lamp) { return lamp->id == map.lamp; });
         if (mine == asking.end()) {
+            if (!frame.awaitsShadows)
+                map.lamp = 0; // it is gone, and no other one will come
             free.push_back(&map);
             continue;
         }
