@@ -180,7 +180,7 @@ TEST(GuiPass, LowerDepthLiesOnTopAndTheRestIsOneDrawCall)
 
 TEST(GuiPass, PicturesFillTheirAreaOrFitInside)
 {
-    const auto wide = Texture::Create({4, 2, 1}, {}, std::vector<std::byte>(32));
+    const auto wide = Texture::Create({4, 2}, {}, std::vector<std::byte>(32));
     const Rect area{0, 0, 100, 100};
     Drawn([&] { Gui::Picture(area, wide, Gui::Fit::Inside); });
     EXPECT_EQ(GuiPass::Drawn().vertices[0].position, Vec2(0, 25));

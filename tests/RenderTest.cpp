@@ -263,21 +263,21 @@ TEST(Render, DrawsAMeshWithoutAnObjectForOneCameraAndOneFrame)
     EXPECT_EQ(Middle(play), Int3(0)); // the first camera clears what the other drew
 }
 
-TEST(Render, ReadsTexturesOfAllKinds)
+TEST(Render, ReadsTexturesAsTheyWereLastFilled)
 {
     Play play(true);
     RenderScene scene;
     MeshRenderer& box = scene.Box({0, 0, 3}, Vec3{2}, White);
     box.material = Material::Create("Unlit", "Textured");
     const uint8_t green[] = {0, 255, 0, 255};
-    box.material->Set("_BaseMap", Texture::Create({1, 1, 1}, {}, std::as_bytes(std::span(green))));
+    box.material->Set("_BaseMap", Texture::Create({1, 1}, {}, std::as_bytes(std::span(green))));
     EXPECT_GT(Middle(play).g, 200);
-    const uint16_t red[] = {ToHalf(2), 0, 0, ToHalf(1)};
-    const auto bright = Texture::Create({1, 1, 1}, {.format = Texture::Format::Rgba16F}, std::as_bytes(std::span(red)));
-    box.overrides.Set("_BaseMap", bright);
+    const uint8_t red[] = {255, 0, 0, 255};
+    const auto own = Texture::Create({1, 1}, {}, std::as_bytes(std::span(red)));
+    box.overrides.Set("_BaseMap", own);
     EXPECT_GT(Middle(play).r, 200);
-    const uint16_t black[] = {0, 0, 0, ToHalf(1)};
-    bright->Upload(std::as_bytes(std::span(black)));
+    const uint8_t black[] = {0, 0, 0, 255};
+    own->Upload(std::as_bytes(std::span(black)));
     EXPECT_EQ(Middle(play), Int3(0));
 }
 

@@ -71,7 +71,7 @@ std::shared_ptr<Texture> GlyphAtlas::Picture()
     if (texture && texture->Size().y == height)
         texture->Upload(bytes);
     else
-        texture = Texture::Create({Width, height, 1}, {}, bytes);
+        texture = Texture::Create({Width, height}, {}, bytes);
     return texture;
 }
 

@@ -105,7 +105,7 @@ struct MeshUpload {
 };
 struct TextureUpload {
     uint32_t id;
-    Int3 size;
+    Int2 size;
     Texture::Options options;
     std::shared_ptr<const std::vector<std::byte>> pixels;
 };

@@ -6,19 +6,18 @@
 #include "engine/render/Png.h"
 
 #include <cstring>
-#include <glm/gtc/packing.hpp>
 
 namespace Engine {
 
 size_t Texture::Bytes() const
 {
-    static constexpr size_t Sizes[] = {4, 8, 1, 2, 16}; // in the order of Format
-    return static_cast<size_t>(size.x) * size.y * size.z * Sizes[static_cast<int>(options.format)];
+    static constexpr size_t Sizes[] = {4, 16}; // in the order of Format
+    return static_cast<size_t>(size.x) * size.y * Sizes[static_cast<int>(options.format)];
 }
 
-std::shared_ptr<Texture> Texture::Create(Int3 size, const Options& options, std::span<const std::byte> pixels)
+std::shared_ptr<Texture> Texture::Create(Int2 size, const Options& options, std::span<const std::byte> pixels)
 {
-    std::shared_ptr<Texture> texture(new Texture(glm::max(size, Int3{1}), options));
+    std::shared_ptr<Texture> texture(new Texture(glm::max(size, Int2{1}), options));
     texture->Upload(pixels);
     return texture;
 }
@@ -41,9 +40,7 @@ std::shared_ptr<Texture> Texture::Load(std::string_view resource)
         Log::Error("Picture '{}' {}.", resource, file ? "is broken" : "is missing");
         return nullptr;
     }
-    return Create(Int3(picture.size, 1), {.mipmaps = true}, std::as_bytes(std::span(picture.pixels)));
+    return Create(picture.size, {.mipmaps = true}, std::as_bytes(std::span(picture.pixels)));
 }
-
-uint16_t ToHalf(float value) { return glm::packHalf1x16(value); }
 
 } // namespace Engine

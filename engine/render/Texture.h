@@ -11,37 +11,34 @@ namespace Engine {
 
 struct TextureUpload;
 
-/// A picture or a box of values for shaders. The pixels are copied; drawing sees them from the next frame on.
+/// A picture, or values for shaders. The pixels are copied; drawing sees them from the next frame on.
 class Texture {
 public:
-    enum class Format { Rgba8, Rgba16F, R8, R16F, Rgba32U };
+    enum class Format { Rgba8, Rgba32U };
     struct Options {
         Format format = Format::Rgba8;
         bool smooth = true, repeats = false;
-        bool mipmaps = false; ///< of a flat picture in `Rgba8`
+        bool mipmaps = false; ///< of a picture in `Rgba8`
     };
 
-    static std::shared_ptr<Texture> Create(Int3 size, const Options& options,
-                                           std::span<const std::byte> pixels); ///< depth 1: flat
+    static std::shared_ptr<Texture> Create(Int2 size, const Options& options, std::span<const std::byte> pixels);
     /// A PNG among the resources; none (and one log line) if it is missing or broken.
     static std::shared_ptr<Texture> Load(std::string_view resource);
 
-    Int3 Size() const { return size; }
+    Int2 Size() const { return size; }
     void Upload(std::span<const std::byte> pixels); ///< the whole of it
 
     GpuTwin& Twin() { return twin; }
     TextureUpload Describe() const;
 
 private:
-    Texture(Int3 size, const Options& options) : size(size), options(options), twin(GpuTwin::Kind::Texture) {}
+    Texture(Int2 size, const Options& options) : size(size), options(options), twin(GpuTwin::Kind::Texture) {}
     size_t Bytes() const;
 
-    Int3 size{0};
+    Int2 size{0};
     Options options;
     std::shared_ptr<const std::vector<std::byte>> pixels;
     GpuTwin twin;
 };
-
-uint16_t ToHalf(float value);
 
 } // namespace Engine

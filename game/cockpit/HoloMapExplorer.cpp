@@ -129,7 +129,7 @@ void HoloMapExplorer::GetElevationRange(float currentY, float& minY, float& maxY
 const std::shared_ptr<Texture>& HoloMapExplorer::UpdateSliceTexture(Vec3 shipPos, Vec3 ahead, float mapRange)
 {
     if (!sliceTex)
-        sliceTex = Texture::Create({TexSize, TexSize, 1}, {}, std::as_bytes(std::span(pixels)));
+        sliceTex = Texture::Create({TexSize, TexSize}, {}, std::as_bytes(std::span(pixels)));
     Classify(shipPos, ahead, mapRange);
     CloseGaps(Round(1.4f * CellSize * TexSize / (2 * mapRange))); // a cell's diagonal
     Paint();

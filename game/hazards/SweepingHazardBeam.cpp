@@ -49,7 +49,7 @@ const std::shared_ptr<Material>& HousingMaterial()
     for (int y = 0; y < Size; ++y)
         for (int x = 0; x < Size; ++x)
             pixels.emplace_back(PlateAt(x, y) * 255.0f);
-    const auto plate = Texture::Create({Size, Size, 1}, {.smooth = false}, std::as_bytes(std::span(pixels)));
+    const auto plate = Texture::Create({Size, Size}, {.smooth = false}, std::as_bytes(std::span(pixels)));
     material = Material::Create("Lit", "M_HazardTurret (runtime)");
     material->Set("_BaseMap", plate);
     material->Set("_EmissionMap", plate);

@@ -306,8 +306,7 @@ void VoxelLightVolume::Upload()
     if (texture)
         texture->Upload(pixels);
     else
-        texture =
-            Texture::Create({Width, rows, 1}, {.format = Texture::Format::Rgba32U, .smooth = false, .repeats = true}, pixels);
+        texture = Texture::Create({Width, rows}, {.format = Texture::Format::Rgba32U, .smooth = false, .repeats = true}, pixels);
     ShaderGlobals().Set("_KvnLightVol", texture);
     ShaderGlobals().Set("_KvnLightVolOrigin", Vec4(grid.origin + grid.cellSize * 0.5f, 1 / grid.cellSize));
     ShaderGlobals().Set("_KvnLightVolSize", Vec4(grid.dims, 1 / static_cast<float>(Width * rows)));

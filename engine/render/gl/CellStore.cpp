@@ -45,7 +45,7 @@ void CellStore::Open(GraphicsDevice& with)
     lights = MakeTexture();
     palettes.resize(FirstPalettes);
     SendPalettes();
-    device->Share("CellLights", GL_TEXTURE_2D, lights);
+    device->Share("CellLights", lights);
 }
 
 void CellStore::Close()
@@ -143,7 +143,7 @@ void CellStore::GrowSkins(uint32_t atLeast)
     for (const auto& [key, copy] : copies)
         if (const auto chunk = copy.original.lock())
             SendSkin(*chunk, copy, RowOf(chunk->palette));
-    device->Share("CellSkins", GL_TEXTURE_2D, skins);
+    device->Share("CellSkins", skins);
 }
 
 /// With the cells' colours, so that a pixel needn't look them up.

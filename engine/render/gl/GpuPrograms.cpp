@@ -58,9 +58,7 @@ std::string Message(GLuint object, decltype(glGetShaderInfoLog) read)
 
 bool IsSampler(uint32_t type)
 {
-    return type == GL_SAMPLER_2D || type == GL_SAMPLER_3D || type == GL_SAMPLER_2D_SHADOW || type == GL_SAMPLER_2D_ARRAY ||
-           type == GL_SAMPLER_2D_ARRAY_SHADOW || type == GL_SAMPLER_CUBE || type == GL_UNSIGNED_INT_SAMPLER_2D ||
-           type == GL_UNSIGNED_INT_SAMPLER_3D;
+    return type == GL_SAMPLER_2D || type == GL_SAMPLER_2D_ARRAY_SHADOW || type == GL_UNSIGNED_INT_SAMPLER_2D;
 }
 
 } // namespace
@@ -102,11 +100,8 @@ void GpuProgram::Set(ValueName uniform, std::initializer_list<float> numbers) co
 
 void GpuPrograms::Open(bool embedded, bool wideDepth)
 {
-    version =
-        embedded
-            ? "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler3D;\nprecision highp sampler2DShadow;\n"
-              "precision highp sampler2DArrayShadow;\nprecision highp usampler3D;\n"
-            : "#version 330 core\n";
+    version = embedded ? "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2DArrayShadow;\n"
+                       : "#version 330 core\n";
     if (wideDepth)
         version += "#define WIDE_DEPTH\n";
 }

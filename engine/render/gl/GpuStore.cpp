@@ -14,21 +14,19 @@ struct PixelFormat {
 constexpr PixelFormat PixelFormats[] = {
     // in the order of Texture::Format
     {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE},
-    {GL_RGBA16F, GL_RGBA, GL_HALF_FLOAT},
-    {GL_R8, GL_RED, GL_UNSIGNED_BYTE},
-    {GL_R16F, GL_RED, GL_HALF_FLOAT},
     {GL_RGBA32UI, GL_RGBA_INTEGER, GL_UNSIGNED_INT},
 };
 
 constexpr int Counts[] = {1, 2, 3, 4, 4}; // in the order of Mesh::Type
 
-void Smooth(GLenum target, const Texture::Options& options)
+/// How the texture at hand is read.
+void Smooth(const Texture::Options& options)
 {
     const GLint far = !options.smooth ? GL_NEAREST : options.mipmaps ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR;
-    glTexParameteri(target, GL_TEXTURE_MIN_FILTER, far);
-    glTexParameteri(target, GL_TEXTURE_MAG_FILTER, options.smooth ? GL_LINEAR : GL_NEAREST);
-    for (const GLenum way : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
-        glTexParameteri(target, way, options.repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, far);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, options.smooth ? GL_LINEAR : GL_NEAREST);
+    for (const GLenum way : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+        glTexParameteri(GL_TEXTURE_2D, way, options.repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE);
 }
 
 uint32_t MakeWhite()
@@ -38,7 +36,7 @@ uint32_t MakeWhite()
     glGenTextures(1, &name);
     glBindTexture(GL_TEXTURE_2D, name);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, &texel);
-    Smooth(GL_TEXTURE_2D, {});
+    Smooth({});
     return name;
 }
 
@@ -51,7 +49,7 @@ uint32_t MakeZeros()
     glGenTextures(1, &name);
     glBindTexture(GL_TEXTURE_2D, name);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32UI, 1, 3, 0, GL_RGBA_INTEGER, GL_UNSIGNED_INT, texels.data());
-    Smooth(GL_TEXTURE_2D, {.smooth = false, .repeats = true});
+    Smooth({.smooth = false, .repeats = true});
     return name;
 }
 
@@ -60,7 +58,7 @@ uint32_t MakeZeros()
 void SendHalves(const TextureUpload& texture)
 {
     using Texel = glm::u8vec4;
-    Int2 size(texture.size);
+    Int2 size = texture.size;
     std::vector<Texel> last(static_cast<size_t>(size.x) * size.y), half;
     std::memcpy(last.data(), texture.pixels->data(), last.size() * sizeof(Texel));
     for (int level = 1; size != Int2{1}; ++level) {
@@ -121,7 +119,7 @@ void GpuStore::Receive(const FrameDescription& frame)
         }
     for (const uint32_t id : frame.goneTextures)
         if (const auto gone = textures.extract(id))
-            glDeleteTextures(1, &gone.mapped().name);
+            glDeleteTextures(1, &gone.mapped());
     for (const MeshUpload& mesh : frame.meshes)
         Receive(mesh);
     for (const TextureUpload& texture : frame.textures)
@@ -157,19 +155,14 @@ void GpuStore::Receive(const MeshUpload& mesh)
 
 void GpuStore::Receive(const TextureUpload& texture)
 {
-    const GLenum target = texture.size.z > 1 ? GL_TEXTURE_3D : GL_TEXTURE_2D;
-    TextureCopy& copy = textures[texture.id];
-    glDeleteTextures(1, &copy.name); // as with the table below: nothing waits for who still reads the old one
-    glGenTextures(1, &copy.name);
-    copy.target = target;
+    GLuint& name = textures[texture.id];
+    glDeleteTextures(1, &name); // as with the table below: nothing waits for who still reads the old one
+    glGenTextures(1, &name);
     const PixelFormat& format = PixelFormats[static_cast<int>(texture.options.format)];
-    const Int3 size = texture.size;
-    glBindTexture(target, copy.name);
-    if (target == GL_TEXTURE_3D)
-        glTexImage3D(target, 0, format.kept, size.x, size.y, size.z, 0, format.layout, format.type, texture.pixels->data());
-    else
-        glTexImage2D(target, 0, format.kept, size.x, size.y, 0, format.layout, format.type, texture.pixels->data());
-    Smooth(target, texture.options);
+    glBindTexture(GL_TEXTURE_2D, name);
+    glTexImage2D(GL_TEXTURE_2D, 0, format.kept, texture.size.x, texture.size.y, 0, format.layout, format.type,
+                 texture.pixels->data());
+    Smooth(texture.options);
     if (texture.options.mipmaps)
         SendHalves(texture);
 }
@@ -183,7 +176,7 @@ void GpuStore::SendTable(const std::vector<Vec4>& records)
     glGenTextures(1, &table);
     glBindTexture(GL_TEXTURE_2D, table);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA32F, TableWidth, rows, 0, GL_RGBA, GL_FLOAT, nullptr);
-    Smooth(GL_TEXTURE_2D, {.smooth = false});
+    Smooth({.smooth = false});
     if (whole)
         glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, TableWidth, whole, GL_RGBA, GL_FLOAT, records.data());
     if (rest)
@@ -197,10 +190,10 @@ const GpuStore::MeshCopy* GpuStore::Mesh(uint32_t id) const
     return at == meshes.end() ? nullptr : &at->second;
 }
 
-GpuStore::TextureCopy GpuStore::Texture(uint32_t id) const
+uint32_t GpuStore::Texture(uint32_t id) const
 {
     const auto at = textures.find(id);
-    return at == textures.end() ? TextureCopy{0, 0} : at->second;
+    return at == textures.end() ? 0 : at->second;
 }
 
 } // namespace Engine

@@ -19,10 +19,7 @@ public:
     void Receive(const FrameDescription& frame); ///< uploads, and what is no longer needed
 
     const MeshCopy* Mesh(uint32_t id) const;
-    struct TextureCopy {
-        uint32_t target, name;
-    };
-    TextureCopy Texture(uint32_t id) const; ///< name 0: unknown
+    uint32_t Texture(uint32_t id) const; ///< 0: unknown
     uint32_t Table() const { return table; }
     uint32_t White() const { return white; }
     uint32_t Zeros() const { return zeros; } ///< for samplers of whole numbers
@@ -39,7 +36,7 @@ private:
     void SendTable(const std::vector<Vec4>& records);
 
     std::unordered_map<uint32_t, MeshCopy> meshes;
-    std::unordered_map<uint32_t, TextureCopy> textures;
+    std::unordered_map<uint32_t, uint32_t> textures;
     uint32_t table = 0, white = 0, zeros = 0, emptyArray = 0, quadIndices = 0, quadArray = 0;
 };
 

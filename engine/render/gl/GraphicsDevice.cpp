@@ -130,38 +130,41 @@ void GraphicsDevice::SendViews(const FrameDescription& frame)
     glBindBufferRange(GL_UNIFORM_BUFFER, 0, views, 0, BlockStep);
 }
 
-void GraphicsDevice::Share(ValueName name, uint32_t target, uint32_t texture)
+void GraphicsDevice::Share(ValueName name, uint32_t texture)
 {
-    for (SharedTexture& known : shared)
-        if (known.name == name) {
-            known = {name, target, texture};
+    for (auto& [known, current] : shared)
+        if (known == name) {
+            current = texture;
             return;
         }
-    shared.push_back({name, target, texture});
+    shared.emplace_back(name, texture);
 }
 
 void GraphicsDevice::BindTextures(const GpuProgram& program, const FrameDescription& frame, const DrawBatch& batch)
 {
-    const auto find = [&](ValueName name) -> GpuStore::TextureCopy {
+    const auto find = [&](ValueName name) -> uint32_t {
         for (uint32_t i = 0; i < batch.valueCount; ++i)
             if (const ValueDescription& value = frame.values[batch.values + i]; value.name == name && value.texture)
                 return store.Texture(value.texture);
         for (const ValueDescription& value : frame.globals)
             if (value.name == name && value.texture)
                 return store.Texture(value.texture);
-        for (const SharedTexture& known : shared)
-            if (known.name == name)
-                return {known.target, known.texture};
-        return {0, 0};
+        for (const auto& [known, texture] : shared)
+            if (known == name)
+                return texture;
+        return 0;
     };
     for (const GpuProgram::Slot& slot : program.Slots()) {
         if (slot.unit < 0)
             continue;
-        GpuStore::TextureCopy texture = find(slot.name);
-        if (!texture.name)
-            texture = {GL_TEXTURE_2D, slot.type == GL_UNSIGNED_INT_SAMPLER_2D ? store.Zeros() : store.White()};
+        const uint32_t texture = find(slot.name);
         glActiveTexture(GL_TEXTURE0 + slot.unit);
-        glBindTexture(texture.target, texture.name);
+        if (slot.type == GL_SAMPLER_2D_ARRAY_SHADOW)
+            glBindTexture(GL_TEXTURE_2D_ARRAY, texture);
+        else
+            glBindTexture(GL_TEXTURE_2D, texture                                   ? texture
+                                         : slot.type == GL_UNSIGNED_INT_SAMPLER_2D ? store.Zeros()
+                                                                                   : store.White());
     }
 }
 
@@ -325,7 +328,7 @@ void GraphicsDevice::DrawEffect(const FrameDescription& frame, int view, const E
             glEnable(GL_BLEND);
         else
             glDisable(GL_BLEND);
-        Share("Source", GL_TEXTURE_2D, source->color);
+        Share("Source", source->color);
         Use(program, frame, view, effect.batch);
         DrawBatchCalls(program, effect.batch);
         source = target;
@@ -338,8 +341,8 @@ void GraphicsDevice::DrawScene(const FrameDescription& frame, float scale)
     post.Resize(glm::max(Int2(Vec2(frame.size) * scale), Int2{1}));
     store.Receive(frame);
     SendViews(frame);
-    Share("Table", GL_TEXTURE_2D, store.Table());
-    Share("SceneDepth", GL_TEXTURE_2D, post.Depth());
+    Share("Table", store.Table());
+    Share("SceneDepth", post.Depth());
     Check("taking in meshes and textures");
     if (cells)
         cells->Prepare(frame);

@@ -31,20 +31,15 @@ public:
     /// Makes it current, with the view's values, the globals and all textures that it asks for.
     void Use(GpuProgram& program, const FrameDescription& frame, int view) { Use(program, frame, view, {}); }
     /// A texture that every shader with a sampler of that name gets from now on (a shadow map).
-    void Share(ValueName name, uint32_t target, uint32_t texture);
-    /// Meshes of a `castersOnly` view, depth alone, into the framebuffer that is bound.
+    void Share(ValueName name, uint32_t texture);
     static void ReadyForOpaque(); ///< things that hide what lies behind them
+    /// Meshes of a `castersOnly` view, depth alone, into the framebuffer that is bound.
     void DrawDepth(const FrameDescription& frame, int view);
     bool DrawsOnProcessor() const { return drawsOnProcessor; } ///< without a graphics card
     /// Logs an OpenGL error that happened since the last call, once for each place.
     void Check(const char* during);
 
 private:
-    struct SharedTexture {
-        ValueName name;
-        uint32_t target, texture;
-    };
-
     float CellRoom() const;
     void SendViews(const FrameDescription& frame);
     void Use(GpuProgram& program, const FrameDescription& frame, int view, const DrawBatch& batch);
@@ -61,7 +56,7 @@ private:
     PostChain post;
     GuiPainter gui;
     std::unique_ptr<ScenePass> cells;
-    std::vector<SharedTexture> shared;
+    std::vector<std::pair<ValueName, uint32_t>> shared;
     std::vector<std::string> complaints;
     bool drawsOnProcessor = false;
     uint32_t views = 0; ///< a uniform buffer with a block for each view

@@ -31,7 +31,7 @@ void GuiPainter::Draw(const GuiDrawList& list, Int2 window, GpuPrograms& program
                  GL_STREAM_DRAW);
     glActiveTexture(GL_TEXTURE0);
     for (const GuiDrawList::Run& run : list.runs) {
-        const uint32_t texture = run.texture ? store.Texture(run.texture->Twin().Id()).name : 0;
+        const uint32_t texture = run.texture ? store.Texture(run.texture->Twin().Id()) : 0;
         glBindTexture(GL_TEXTURE_2D, texture ? texture : store.White());
         for (int done = 0; done < run.quads; done += GpuStore::QuadsPerCall) {
             const auto first = static_cast<uintptr_t>(run.firstQuad + done) * 4 * sizeof(GuiDrawList::Vertex);

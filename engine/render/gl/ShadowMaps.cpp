@@ -17,8 +17,8 @@ void ShadowMaps::Open(GraphicsDevice& device)
         return;
     fine = Make(CellPicture::ShadowSize, GL_LINEAR);
     coarse = Make(CellPicture::ShadowSize / Coarser, GL_NEAREST); // for many looks at once, of which no single one shows
-    device.Share("ShadowMaps", GL_TEXTURE_2D_ARRAY, fine.texture);
-    device.Share("CoarseShadowMaps", GL_TEXTURE_2D_ARRAY, coarse.texture);
+    device.Share("ShadowMaps", fine.texture);
+    device.Share("CoarseShadowMaps", coarse.texture);
 }
 
 ShadowMaps::Maps ShadowMaps::Make(int size, int filter)
