@@ -88,6 +88,10 @@ struct ViewDescription {
     bool Sees(const Bounds& box) const;
 };
 
+/// The part of a picture that a box covers, −1..1 both ways, and its depth; everything for one that reaches nearer than so
+/// many metres, or behind the eye.
+Bounds OnScreen(const Mat4& toPicture, const Bounds& box, float nearest);
+
 /// A texture or some numbers for shaders that ask for them by name.
 struct ValueDescription {
     ValueName name;

@@ -28,23 +28,6 @@ float Reach(const LampDescription& lamp, const Bounds& box)
 uint32_t NearFirst(float distance) { return std::bit_cast<uint32_t>(std::max(distance, 0.0f)); }
 uint32_t FarFirst(float distance) { return ~NearFirst(distance); }
 
-/// The part of the picture that a box may cover, −1..1; all of it for one that reaches behind the eye.
-Bounds OnScreen(const Mat4& viewProjection, const Bounds& box)
-{
-    const Bounds everything = Bounds::Around(Vec3{0}, One);
-    if (box.IsEmpty())
-        return {Vec3{0}, Vec3{0}};
-    Bounds area;
-    for (int corner = 0; corner < 8; ++corner) {
-        const Vec4 at = viewProjection * Vec4(corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
-                                              corner & 4 ? box.max.z : box.min.z, 1);
-        if (at.w < 1e-3f)
-            return everything;
-        area.Add(Vec3(at) / at.w);
-    }
-    return {glm::max(area.min, everything.min), glm::min(area.max, everything.max)};
-}
-
 uint64_t SameCall(const Drawable& thing)
 {
     return static_cast<uint64_t>(thing.material->File()->number) << 32 | static_cast<uint64_t>(thing.shape) << 28 |
@@ -166,10 +149,14 @@ void FrameWriter::Write(const Drawable& thing, const ViewDescription& view, Batc
 /// Finds the part of the picture that something covers, of which the table's last records tell.
 void FrameWriter::MarkSoft(const Drawable& thing, ViewDescription& view) const
 {
-    if (thing.shape != DrawBatch::Shape::Sprite || !thing.records) {
-        const Bounds area = OnScreen(view.viewProjection, thing.bounds);
-        return view.softTiles.Add(Vec2(area.min), Vec2(area.max));
-    }
+    const auto add = [&](const Bounds& box) {
+        const Bounds area = OnScreen(view.viewProjection, box, 1e-3f);
+        view.softTiles.Add(Vec2(area.min), Vec2(area.max));
+    };
+    if (!thing.records && thing.bounds.IsEmpty())
+        return view.softTiles.Add(Vec2{0}, Vec2{0}); // it shows nothing, but its program must run
+    if (thing.shape != DrawBatch::Shape::Sprite)
+        return add(thing.bounds);
     const ShaderFile& shader = *thing.material->File();
     const int stride = Heads[static_cast<int>(thing.shape)] + shader.vectors;
     const Vec2 corner = Vec2(view.projection[0][0], view.projection[1][1]) * (std::numbers::sqrt2_v<float> * shader.swells);
@@ -177,10 +164,9 @@ void FrameWriter::MarkSoft(const Drawable& thing, ViewDescription& view) const
          record += stride) {
         const Vec3 place(record[0]);
         const float half = record[0].w, cover = record[2].a;
-        if (half < 0) { // it has a tail, and so no single distance
-            const Bounds area = OnScreen(view.viewProjection, Bounds::Around(place, One * (glm::length(Vec3(record[1])) - half)));
-            view.softTiles.Add(Vec2(area.min), Vec2(area.max));
-        } else if (const Vec4 at = view.viewProjection * Vec4(place, 1); at.w > view.nearest && cover > 0)
+        if (half < 0) // it has a tail, and so no single distance
+            add(Bounds::Around(place, One * (glm::length(Vec3(record[1])) - half)));
+        else if (const Vec4 at = view.viewProjection * Vec4(place, 1); at.w > view.nearest && cover > 0)
             view.softTiles.Add((Vec2(at) - corner * half) / at.w, (Vec2(at) + corner * half) / at.w);
     }
 }

@@ -12,7 +12,7 @@ class GraphicsDevice;
 /// `FrameDescription::slot` names: OpenGL is done with it when `Describe` gets it again. Nothing else may be shared.
 ///
 /// In a frame: `Describe`, then `Hides` and `LampsAt` for everything else that is drawn; on the other thread `Prepare`,
-/// then `Draw` once for each view, after its clear and before its meshes.
+/// then `Draw` once for each view, after its opaque meshes and before its sky.
 class ScenePass {
 public:
     virtual ~ScenePass() = default;

@@ -259,25 +259,6 @@ void ShadowPlan::FollowCasters()
     });
 }
 
-/// The part of a map that a box covers, and the depth of its corner nearest to the lamp; all of it for a box around the lamp.
-ShadowPlan::Area ShadowPlan::AreaOf(const Bounds& place, const Mat4& toMap, float& nearest)
-{
-    Area area;
-    nearest = 0;
-    for (int corner = 0; corner < 8; ++corner) {
-        const Vec3 at(corner & 1 ? place.max.x : place.min.x, corner & 2 ? place.max.y : place.min.y,
-                      corner & 4 ? place.max.z : place.min.z);
-        const Vec4 clip = toMap * Vec4(at, 1);
-        if (clip.w < Nearest) {
-            nearest = 1;
-            return {Vec2(-1), Vec2(1)};
-        }
-        area.Add({Vec2(clip) / clip.w, Vec2(clip) / clip.w});
-        nearest = std::max(nearest, clip.z / clip.w);
-    }
-    return {glm::max(area.from, Vec2(-1)), glm::min(area.to, Vec2(1))};
-}
-
 /// Light may reach any depth in this part of the map, until OpenGL tells otherwise.
 void ShadowPlan::Forget(Map& map, const Area& area) const
 {
@@ -294,14 +275,14 @@ bool ShadowPlan::IsReached(int layer, const Bounds& cells, const Mat4& toWorld) 
     if (sun)
         return true;
     const Map& map = *std::ranges::find(maps, layer, &Map::layer);
-    float nearest;
-    const Area area = AreaOf(cells.Grown(map.offset / glm::length(toWorld[0])), map.view.viewProjection * toWorld, nearest);
+    const Bounds seen = OnScreen(map.view.viewProjection * toWorld, cells.Grown(map.offset / glm::length(toWorld[0])), Nearest);
+    const Area area(seen);
     if (area.IsEmpty())
         return false;
     const TileRange tiles(area.from, area.to);
     for (int y = tiles.first.y; y <= tiles.last.y; ++y)
         for (int x = tiles.first.x; x <= tiles.last.x; ++x)
-            if (map.farthest[x + y * CellPicture::ShadowTiles] <= nearest)
+            if (map.farthest[x + y * CellPicture::ShadowTiles] <= seen.max.z)
                 return true;
     return false;
 }
@@ -310,8 +291,7 @@ void ShadowPlan::Touch(Map& map, const Bounds& place) const
 {
     if (!map.view.Sees(place))
         return;
-    float nearest;
-    Area area = AreaOf(place, map.view.viewProjection, nearest);
+    Area area(OnScreen(map.view.viewProjection, place, Nearest));
     if (area.IsEmpty())
         return;
     Forget(map, area);

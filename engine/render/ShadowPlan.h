@@ -25,7 +25,9 @@ public:
 private:
     /// A part of a map, −1..1 both ways.
     struct Area {
-        Vec2 from{1}, to{-1};
+        Vec2 from, to;
+        Area(Vec2 from, Vec2 to) : from(from), to(to) {}
+        explicit Area(const Bounds& onMap) : Area(Vec2(onMap.min), Vec2(onMap.max)) {}
         bool IsEmpty() const { return from.x >= to.x || from.y >= to.y; }
         bool Touches(const Area& b) const { return from.x < b.to.x && b.from.x < to.x && from.y < b.to.y && b.from.y < to.y; }
         void Add(const Area& b) { from = glm::min(from, b.from), to = glm::max(to, b.to); }
@@ -60,7 +62,6 @@ private:
     void FollowCasters();
     void Touch(Map& map, const Bounds& place) const;
     void Forget(Map& map, const Area& area) const;
-    static Area AreaOf(const Bounds& place, const Mat4& toMap, float& nearest);
 
     std::array<Map, 3> maps{{{0}, {1}, {2}}};
     Map successor{3};

@@ -26,4 +26,18 @@ bool ViewDescription::Sees(const Bounds& box) const
     return true;
 }
 
+Bounds OnScreen(const Mat4& toPicture, const Bounds& box, float nearest)
+{
+    const Bounds everything = Bounds::Around(Vec3{0}, One);
+    Bounds area;
+    for (int corner = 0; corner < 8; ++corner) {
+        const Vec4 at = toPicture * Vec4(corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
+                                         corner & 4 ? box.max.z : box.min.z, 1);
+        if (at.w < nearest)
+            return everything;
+        area.Add(Vec3(at) / at.w);
+    }
+    return {glm::max(area.min, everything.min), glm::min(area.max, everything.max)};
+}
+
 } // namespace Engine

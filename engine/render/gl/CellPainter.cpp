@@ -91,8 +91,6 @@ void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame)
         shadowMaps.Open(*device); // here, since it would take the picture from under what is drawn
     if (hasShadows)
         DrawShadows(picture, frame);
-    else if (frame.awaitsShadows)
-        shadowMaps.Open(*device);
 }
 
 void CellPainter::DrawShadows(CellPicture& picture, const FrameDescription& frame)

@@ -5,8 +5,8 @@ namespace Engine {
 
 class GraphicsDevice;
 
-/// The shadow maps on OpenGL's side: one depth texture with a layer for each. Made when the first lamp asks for one. A
-/// coarse copy of them serves who looks up many places all over a map, and would else wait for memory most of the time.
+/// The shadow maps on OpenGL's side: one depth texture with a layer for each. A coarse copy of them serves who looks up many
+/// places all over a map, and would else wait for memory most of the time.
 class ShadowMaps {
 public:
     void Open(GraphicsDevice& device); ///< does nothing if they are open
