@@ -215,6 +215,33 @@ TEST(CellPicture, ShadowsOfASunStayWhereTheyAreWhileTheEyeFlies)
     EXPECT_LT(Different(before, RenderWorld::The().Capture()), 5);
 }
 
+TEST(CellPicture, ASunFarBesideTheEyeThrowsWholeShadows)
+{
+    Play play(true);
+    auto& yard = SceneObject::Create("Yard").Add<VoxelWorld>();
+    yard.Init({400, 32, 64}, Connectivity::None, false, false, 1);
+    Fill(yard, {0, 0, 0}, {400, 1, 64}, VoxelType::Concrete);
+    Fill(yard, {20, 1, 40}, {26, 21, 46}, VoxelType::PanelLight);
+    Finish(yard);
+    auto& sun = SceneObject::Create("Sun").Add<SunLight>();
+    sun.intensity = 3;
+    sun.shadows = true;
+    sun.Pose().SetRotation(LookRotation({0.6f, -0.5f, -0.62f}));
+    Camera& eye = Eye({330, 30, 32}, {36, 1, 32});
+    eye.farthest = 1000;
+    eye.fieldOfView = 8;
+    play.Frames(4);
+    const Picture afar = Shown(play);
+    auto& near = SceneObject::Create("Near").Add<Camera>(); // the maps follow the last one
+    near.order = 1;
+    near.clear = Camera::Clear::Nothing;
+    near.mask = 1 << 9;
+    near.Pose().SetPosition({36, 10, 32});
+    play.Frames(8);
+    const Picture beside = Shown(play);
+    EXPECT_LT(Different(afar, beside), 100); // only the edges, which its finer map draws finer
+}
+
 TEST(CellPicture, ACopyIsRecolouredAlone)
 {
     Play play(true);

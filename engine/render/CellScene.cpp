@@ -207,6 +207,8 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
 {
     const ViewDescription& view = frame.views[number];
     const Sight& sight = sights[number];
+    const bool isParallel = view.projection[2][3] == 0; // a sun's, whose eye would see other sides of what lies far beside it
+    const Vec3 lookedAtFrom = isParallel ? view.position - view.forward * 1e5f : view.position;
 
     candidates.clear();
     for (size_t i = 0; i < grids.size(); ++i) {
@@ -221,7 +223,7 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         const float edge = static_cast<float>(grid.chunkSize);
         const Mat3 turn(toWorld);
         const Vec3 half = (glm::abs(turn[0]) + glm::abs(turn[1]) + glm::abs(turn[2])) * (edge * 0.5f) - Inside;
-        const Vec3 eye = grid.Pose().PointToLocal(view.position) / grid.cellSize;
+        const Vec3 eye = grid.Pose().PointToLocal(lookedAtFrom) / grid.cellSize;
         const auto add = [&](const std::shared_ptr<const CellChunk>& faces, const CellRenderer::Reaches& reaches,
                              const Bounds& box) {
             if (!sight.Sees(box) || !view.Sees(box.Grown(Inside)))
