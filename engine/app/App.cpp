@@ -13,6 +13,9 @@
 #include "engine/render/RenderWorld.h"
 
 #include <chrono>
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
 #include <thread>
 
 namespace Engine::App {
@@ -60,6 +63,12 @@ std::function<bool()> MayRest;
 
 void Start(const Options& with)
 {
+#ifdef __GLIBC__
+    // A picture takes megabytes, which the next one needs again. Handed back to the system and fetched anew each time, they cost
+    // up to 40 ms, since the system clears every page.
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+#endif
     options = with;
     running = true;
     quitting = false;

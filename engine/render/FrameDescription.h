@@ -141,6 +141,7 @@ struct FrameDescription {
     std::vector<uint32_t> goneMeshes, goneTextures;
 
     bool awaitsShadows = false; ///< a lamp that throws shadows may go on later
+    bool getsReady = false;     ///< may take long, so that no later one does
     bool bloom = true;
     float distortion = 0;
     GuiDrawList gui;

@@ -122,15 +122,20 @@ void RenderWorld::Rehearse(FrameDescription& frame)
         frame.views.resize(frame.views.size() - cameras.size()); // the rest are shadow maps, which are drawn but once
 }
 
-/// Even a program that was compiled before halts drawing a little at its first use. So that the first shot of a fight doesn't
-/// need ten of them at once, each draws something invisible soon after the scene began: one a frame.
-void RenderWorld::GetReady(int view)
+/// Even a program that was compiled before halts drawing a little at its first use. So that neither the first shot of a fight nor
+/// the first second of a flight has to bear that, each draws something invisible: under a cover one a frame, else all at once
+/// before the scene begins to move.
+void RenderWorld::GetReady(FrameDescription& frame, int view)
 {
-    if (cameras.empty() || likely.empty())
+    frame.getsReady = getsReady && !covered && scene == Scene::Known && !std::exchange(isReady, true);
+    if (cameras.empty())
         return;
-    sample = std::move(likely.back());
-    likely.pop_back();
-    writer.Add(sample.Unseen(view));
+    drawn.clear();
+    while (!likely.empty() && (drawn.empty() || frame.getsReady)) {
+        drawn.push_back(std::move(likely.back()));
+        likely.pop_back();
+        writer.Add(drawn.back().Unseen(view));
+    }
 }
 
 void RenderWorld::Describe()
@@ -168,7 +173,7 @@ void RenderWorld::Describe()
                     .mesh = loose.mesh.get(),
                     .pose = &loose.toWorld});
     }
-    GetReady(shadowViews);
+    GetReady(frame, shadowViews);
     writer.WriteViews();
     for (const Effect& effect : effects)
         frame.effects.push_back({writer.WriteScreen(*effect.material), effect.passes, effect.halfSize});

@@ -27,7 +27,11 @@ public:
     void Describe();                   ///< cameras, lights, renderers as they stand now
     void Submit();                     ///< with what the GUI pass has drawn; waits only if the picture before is not finished
     /// A scene is being built: the next picture shows only the GUI, the one after it the scene.
-    void ExpectScene() { scene = Scene::Building; }
+    void ExpectScene()
+    {
+        scene = Scene::Building;
+        isReady = false;
+    }
     /// Something flat hides all that cameras see. They rest as soon as no shader needs a view to get ready in.
     void SetCovered(bool on) { covered = on; }
     Picture Capture();                        ///< the picture submitted last
@@ -70,7 +74,7 @@ private:
 
     enum class Scene : uint8_t { Building, New, Known };
 
-    void GetReady(int view);
+    void GetReady(FrameDescription& frame, int view);
     void Rehearse(FrameDescription& frame);
     void DescribeLamps(FrameDescription& frame);
     void DescribeCameras(FrameDescription& frame);
@@ -85,9 +89,9 @@ private:
     Statistics statistics;
     uint32_t windows = 0;            ///< opened so far
     std::vector<LikelyThing> likely; ///< that this window hasn't drawn yet
-    LikelyThing sample;              ///< that it draws now
+    std::vector<LikelyThing> drawn;  ///< of these, now
     Scene scene = Scene::Known;
-    bool getsReady = false, covered = false;
+    bool getsReady = false, isReady = true, covered = false;
 };
 
 } // namespace Engine

@@ -150,15 +150,16 @@ const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const Fr
     return made;
 }
 
-/// A program's first use halts drawing while it is compiled. So that this doesn't happen in mid-flight, those that were not
-/// needed yet draw something invisible, one a frame.
+/// A program's first use halts drawing while it is compiled. So that a fight needn't bear that, those that were not needed yet
+/// draw something invisible: one a frame, or all where there is time.
 void CellPainter::GetReady(const FrameDescription& frame, int view)
 {
     for (auto& [use, set] : programs)
         for (int recipe = 0; recipe < Recipes; ++recipe)
             if (!set.made[recipe].program && (device->DrawsOnProcessor() || !Cookbook[recipe].dense)) {
                 DrawNothing(*use.first, frame, view, recipe, use.second);
-                return;
+                if (!frame.getsReady)
+                    return;
             }
 }
 
