@@ -64,10 +64,11 @@ std::function<bool()> MayRest;
 void Start(const Options& with)
 {
 #ifdef __GLIBC__
-    // A picture takes megabytes, which the next one needs again. Handed back to the system and fetched anew each time, they cost
-    // up to 40 ms, since the system clears every page.
+    // What a picture takes, the next one needs again. Handed back to the system and fetched anew each time, it costs up to 40 ms,
+    // since the system clears every page. Large pieces lie elsewhere, so that the rest stays within one heap: others are dropped
+    // whole as soon as they are empty.
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
-    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_MMAP_THRESHOLD, 4 << 20);
 #endif
     options = with;
     running = true;
