@@ -337,3 +337,30 @@ TEST(CellPicture, SmallBodiesLookTheSameDrawnAtOnceOrChunkByChunk)
     EXPECT_GT(Different(whole[0], whole[1]), 200);
     EXPECT_GT(Different(whole[1], whole[2]), 200);
 }
+
+TEST(CellPicture, CellsKeepTheirLooksHoweverManyWereSeenBefore)
+{
+    Play play(true);
+    Scenes::Around().sky = Scenes::Around().horizon = Scenes::Around().ground = Color{0.5f};
+    Eye({2, 2, -3}, {2, 2, 0});
+    const auto wall = [&] {
+        VoxelWorld& world = World({16, 16, 1}, false, "Wall");
+        for (int cell = 0; cell < 256; ++cell)
+            world.SetRaw(world.Coord(cell), (cell + cell / 16) % 2 ? VoxelType::HullWhite : VoxelType::CoreSteel);
+        Finish(world);
+        const Picture picture = Shown(play);
+        world.Object().SetActive(false);
+        return picture;
+    };
+    const Picture first = wall();
+    VoxelWorld& crowd = World({1, 1, 1}, false, "Crowd");
+    crowd.SetRaw(0, 0, 0, VoxelType::HullWhite);
+    Finish(crowd);
+    crowd.Object().Pose().SetPosition({2, 2, -1});
+    auto many = std::make_shared<CellChunk>(*crowd.Picture()->Chunk({0, 0, 0}));
+    many->skin.resize(9'000'000); // more than a float can count by halves
+    crowd.Picture()->SetChunk({0, 0, 0}, many);
+    play.Frame();
+    crowd.Object().SetActive(false);
+    EXPECT_LT(Different(first, wall()), 5);
+}

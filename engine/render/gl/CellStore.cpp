@@ -164,7 +164,10 @@ void CellStore::SendSkin(const CellChunk& chunk, const Copy& copy, uint32_t row)
     }
 }
 
-std::string CellStore::Defines() const { return fmt::format("#define SKIN_TEXELS {}.0\n", skinSteps.Size() * SkinStep); }
+std::string CellStore::Defines() const
+{
+    return fmt::format("#define SKIN_ROWS {}.0\n", skinSteps.Size() * SkinStep / SkinWidth);
+}
 
 // ---- Palettes -------------------------------------------------------------------------------------------------------
 

@@ -65,8 +65,12 @@ void PlaceCell()
 uniform highp usampler2D CellSkins;  // colour, smoothness and metallic; how open the corners are, heat, number in the palette
 uniform highp usampler2D CellLights; // of each number light and code
 
-/// Read by its place, which repeats from row to row: software OpenGL takes several times as long to fetch a texel by number.
-uvec2 SkinAt(uint at) { return texture(CellSkins, (float(at) + 0.5) * vec2(1.0 / 4096.0, 1.0 / SKIN_TEXELS)).rg; }
+/// Read by the middle of its texel, which stays exact in any texture: software OpenGL takes several times as long to fetch it by
+/// number.
+uvec2 SkinAt(uint at)
+{
+    return texture(CellSkins, (vec2(at & 4095u, at >> 12u) + 0.5) * vec2(1.0 / 4096.0, 1.0 / SKIN_ROWS)).rg;
+}
 
 /// Light with nine bits a channel and an exponent they share.
 vec3 Unpacked(uint light)
