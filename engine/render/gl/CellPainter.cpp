@@ -121,7 +121,7 @@ void CellPainter::DrawShadows(CellPicture& picture, const FrameDescription& fram
 
 std::string CellPainter::Whens(const ShaderFile& shader, const FrameDescription& frame, bool shadows) const
 {
-    return GraphicsDevice::Whens(shader, frame) + store.Defines() + (shadows ? "#define SHADOWS\n" : "");
+    return GraphicsDevice::Whens(shader, frame) + (shadows ? "#define SHADOWS\n" : "");
 }
 
 const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const FrameDescription& frame, int number, bool shadows)

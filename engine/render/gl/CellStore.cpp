@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t FirstVertices = 1 << 19; ///< 8 MB: most levels fit
 
 // The skins' texture is filled row by row, in steps, so that few rows hold a chunk's skin. Its edges are powers of two: the
-// shader reckons with that. At first it holds all of a facility's: a higher one asks for other programs, which halts a flight.
+// shader reckons with that. At first it holds all of a facility's: to send all of them again halts a flight.
 constexpr uint32_t SkinWidth = 4096, SkinStep = 64, FirstSkinHeight = 1024;
 
 constexpr uint32_t FirstPalettes = 32, Entries = 256;
@@ -162,11 +162,6 @@ void CellStore::SendSkin(const CellChunk& chunk, const Copy& copy, uint32_t row)
                         static_cast<GLsizei>(count), 1, GL_RG_INTEGER, GL_UNSIGNED_INT, &texels[done]);
         done += count;
     }
-}
-
-std::string CellStore::Defines() const
-{
-    return fmt::format("#define SKIN_ROWS {}.0\n", skinSteps.Size() * SkinStep / SkinWidth);
 }
 
 // ---- Palettes -------------------------------------------------------------------------------------------------------

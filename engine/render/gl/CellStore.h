@@ -2,7 +2,6 @@
 #include "engine/render/CellChunk.h"
 #include "engine/render/gl/BufferSpace.h"
 
-#include <string>
 #include <unordered_map>
 
 namespace Engine {
@@ -28,7 +27,6 @@ public:
     void Tidy(); ///< after chunks that are gone
 
     uint32_t Layout() const { return layout; } ///< without indices
-    std::string Defines() const;               ///< for every shader that reads skins
 
 private:
     void GrowVertices(uint32_t atLeast);

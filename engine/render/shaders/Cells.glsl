@@ -28,8 +28,12 @@ float CellsSeen(float size)
 #ifdef CELLS
 
 // Every vector between corner and pixel costs time for each triangle, so what a face has but once is packed into one: the
-// skin's begin; the palette, how many cells a row has, the normal's axis; normal; jitter and weathering.
+// skin's begin; the palette, how many cells a row has, the normal's axis; normal; jitter, weathering and one over the rows of
+// the skins' texture. That is a power of two, so that half a number holds it. Made a constant, it would take new programs when
+// the texture grows, which halts a flight.
 flat Pass uvec4 CellFace;
+
+uniform highp usampler2D CellSkins; // colour, smoothness and metallic; how open the corners are, heat, number in the palette
 
 #ifdef VERTEX
 layout(location = 0) in uvec4 CellCorner;
@@ -57,19 +61,19 @@ void PlaceCell()
     CellPlace = vec4(corner - outward * 0.5 - ends * Inside, CellsSeen(length(CellPose[0])));
     BringLight(normalize(mat3(CellPose) * outward));
     CellFace = uvec4(CellSkin.x, CellSkin.y >> 16u | (CellCorner.w >> 7u) << 16u | axis << 27u,
-                     normal.x | normal.y << 8u | normal.z << 16u, CellSkin.y & 0xFFFFu);
+                     normal.x | normal.y << 8u | normal.z << 16u,
+                     (CellSkin.y & 0xFFFFu) | floatBitsToUint(1.0 / float(textureSize(CellSkins, 0).y)));
 }
 
 #else
 
-uniform highp usampler2D CellSkins;  // colour, smoothness and metallic; how open the corners are, heat, number in the palette
 uniform highp usampler2D CellLights; // of each number light and code
 
-/// Read by the middle of its texel, which stays exact in any texture: software OpenGL takes several times as long to fetch it by
-/// number.
+/// Read by the middle of its texel: software OpenGL takes several times as long to fetch it by number.
 uvec2 SkinAt(uint at)
 {
-    return texture(CellSkins, (vec2(at & 4095u, at >> 12u) + 0.5) * vec2(1.0 / 4096.0, 1.0 / SKIN_ROWS)).rg;
+    vec2 texel = vec2(1.0 / 4096.0, uintBitsToFloat(CellFace.w & 0xFFFF0000u));
+    return texture(CellSkins, (vec2(at & 4095u, at >> 12u) + 0.5) * texel).rg;
 }
 
 /// Light with nine bits a channel and an exponent they share.
@@ -113,7 +117,7 @@ Cell ReadCell()
 #endif
     cell.normal = vec3(uvec3(CellFace.z, CellFace.z >> 8u, CellFace.z >> 16u) & 255u) * (1.0 / 127.0) - 128.0 / 127.0;
     cell.jitter = float(CellFace.w & 255u) * (1.0 / 255.0);
-    cell.weathering = float(CellFace.w >> 8u) * (1.0 / 255.0);
+    cell.weathering = float(CellFace.w >> 8u & 255u) * (1.0 / 255.0);
     return cell;
 }
 
