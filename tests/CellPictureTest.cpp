@@ -267,6 +267,7 @@ TEST(CellPicture, ACopyIsRecolouredAlone)
 TEST(CellPicture, WallsHaveNoPinholes)
 {
     Play play(true, 1.0f / 64, 960, 540);
+    Scenes::Around().sky = Scenes::Around().horizon = Scenes::Around().ground = Color{2}; // so that nothing is dark
     VoxelWorld& rock = World({80, 40, 80}, true, "Rock");
     Fill(rock, {0, 0, 0}, rock.Dims, VoxelType::Concrete);
     Fill(rock, {16, 8, 16}, {64, 32, 64}, VoxelType::Air);
@@ -281,14 +282,17 @@ TEST(CellPicture, WallsHaveNoPinholes)
     Camera& eye = Eye({10, 5, 10}, {0, 5, 0});
     eye.background = Color{50, 0, 50, 1}; // of what shows through
     eye.bloom = false;
-    int holes = 0;
+    int holes = 0, black = 0; // black: parts of faces that others hide
     for (int i = 0; i < 24; ++i) {
         eye.Pose().SetRotation(Euler(dice.Range(-30.0f, 30.0f), 15.3f * i, 0));
         const Picture picture = Shown(play);
-        for (size_t p = 0; p < picture.pixels.size(); p += 4)
+        for (size_t p = 0; p < picture.pixels.size(); p += 4) {
             holes += picture.pixels[p] > 150 && picture.pixels[p + 1] < 100 && picture.pixels[p + 2] > 150;
+            black += std::max(picture.pixels[p + 1], picture.pixels[p + 2]) < 100;
+        }
     }
     EXPECT_EQ(holes, 0);
+    EXPECT_EQ(black, 0);
 }
 
 TEST(CellPicture, AGridMayBeSeenFromAfarAloneOrFromNearBy)

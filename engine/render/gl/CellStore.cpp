@@ -151,8 +151,15 @@ void CellStore::SendSkin(const CellChunk& chunk, const Copy& copy, uint32_t row)
 {
     const uint32_t* color = &colors[row * Entries];
     texels.clear();
-    for (const CellLook look : chunk.skin)
-        texels.push_back({color[look.number], static_cast<uint32_t>(look.corners | look.heat << 8 | look.number << 16)});
+    // What a face has under others shows now and then: all faces reach beyond their cells by a part of a pixel. So it looks
+    // much like what is beside it, or black dots and lines would blink along the edges.
+    constexpr uint32_t HalfOpen = 0x55;
+    uint32_t shown = color[chunk.skin.empty() ? 0 : chunk.skin[0].number];
+    for (const CellLook look : chunk.skin) {
+        shown = look.number ? color[look.number] : shown;
+        const uint32_t corners = look.number ? look.corners : HalfOpen;
+        texels.push_back({shown, static_cast<uint32_t>(corners | look.heat << 8 | look.number << 16)});
+    }
     texels.resize(static_cast<size_t>(copy.skinSteps) * SkinStep);
     glBindTexture(GL_TEXTURE_2D, skins);
     for (uint32_t done = 0; done < texels.size();) {
