@@ -105,6 +105,7 @@ TEST(VoxelMesher, BitsYieldWhatThePlainRuleYields)
             Piece piece({40, 37, 48}, c.paged);
             piece.job.outsideSolid = outsideSolid;
             piece.job.greedy = c.greedy;
+            piece.job.endsWhereHidden = outsideSolid != c.paged;
             const Int3 dims = piece.job.dims;
             for (int z = 0; z < dims.z; z += c.blocks)
                 for (int y = 0; y < dims.y; y += c.blocks)
@@ -161,6 +162,12 @@ TEST(VoxelMesher, MergesByShapeAlone)
              p.Set({8, 1, 8}, Concrete);
          },
          {1, 0, 0}},
+        {"unless a sun might shine under it",
+         [](Piece& p) {
+             p.Set({8, 1, 8}, Concrete);
+             p.job.endsWhereHidden = true;
+         },
+         {4, 0, 0}},
         {"but a block hides too much",
          [](Piece& p) {
              p.Box({2, 1, 2}, {14, 2, 14}, Concrete);

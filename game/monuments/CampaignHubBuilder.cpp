@@ -76,7 +76,7 @@ void BuildCrater(SceneObject& root, int seed, int style)
     object.Pose().SetPosition(BlockyCrater::Origin);
     auto& ground = object.Add<Voxels::VoxelWorld>();
     ground.Init(BlockyCrater::Dims, Voxels::Connectivity::None, true, false, 1);
-    ground.AmbientOcclusion = ground.GreedyMeshing = true;
+    ground.AmbientOcclusion = ground.GreedyMeshing = ground.FacesEndWhereHidden = true;
     ground.ShaderJitter = 1;
     ground.Weathering = 0.35f;
     const BlockyCrater crater(seed, style);

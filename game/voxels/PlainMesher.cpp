@@ -123,7 +123,7 @@ void PlainMesher::Merge(FaceWriter& to, CellChunk::Kind kind, int direction, int
         cell[v] += j;
         return cell;
     };
-    if (kind == CellChunk::Plain)
+    if (kind == CellChunk::Plain && !job.endsWhereHidden)
         for (int j = 0; j < size.y; ++j)
             for (int i = 0; i < size.x; ++i)
                 ground[i + j * size.x] = IsSolid(cellAt(i, j)) && !masks[CellChunk::Hot][i + j * size.x];

@@ -7,6 +7,9 @@ namespace Korvane::Voxels {
 struct VoxelLooks {
     bool AmbientOcclusion = false; ///< dark corners
     bool GreedyMeshing = false;    ///< merges equal faces; else each cell has a tint of its own
+    /// Faces never reach under what hides them. A sun shines in where a world ends, through rock, too, and all that it meets
+    /// there throws shadows.
+    bool FacesEndWhereHidden = false;
     float ShaderJitter = 0;        ///< how much merged cells still differ from each other, 0..1
     float Weathering = 0;          ///< how stained it is, 0..1
     float EmissionScale = 1;       ///< of what glows in it

@@ -20,6 +20,7 @@ struct VoxelMeshJob {
     bool outsideSolid = false;
     bool ambientOcclusion = false; ///< dark corners
     bool greedy = false;           ///< else each cell has a tint of its own, and soot burns its edges
+    bool endsWhereHidden = false;  ///< else faces may reach under what hides them, see `CellPatch`
     float shaderJitter = 0, weathering = 0;
     float emissionScale = 1; ///< 0 or less means 1
     bool tech = false;

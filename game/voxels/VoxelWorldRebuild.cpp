@@ -164,6 +164,7 @@ VoxelMeshJob VoxelWorld::CreateMeshJob() const
         .outsideSolid = outsideSolid,
         .ambientOcclusion = AmbientOcclusion,
         .greedy = GreedyMeshing,
+        .endsWhereHidden = FacesEndWhereHidden,
         .shaderJitter = ShaderJitter,
         .weathering = Weathering,
         .emissionScale = EmissionScale,
