@@ -145,15 +145,15 @@ TEST(FarShape, BodiesTakeItWhenTheirCellsAreSmallAndKeepTheirLight)
         play.Frames(2);
         return RenderWorld::The().LastStatistics().vertices;
     };
-    const int fine = show(2.1f);
+    const int fine = show(1.3f);
     const int64_t light = Brightness(RenderWorld::The().Capture());
-    const int far = show(1.9f);
+    const int far = show(1.1f);
     EXPECT_LT(far * 3, fine * 2);
-    EXPECT_EQ(show(2.1f), far) << "it doesn't change to and fro";
+    EXPECT_EQ(show(1.3f), far) << "it doesn't change to and fro";
     EXPECT_NEAR(Brightness(RenderWorld::The().Capture()), light, light / 20);
-    EXPECT_EQ(show(2.5f), fine);
+    EXPECT_EQ(show(1.5f), fine);
 
-    show(1.5f);
+    show(1);
     const int64_t whole = Brightness(RenderWorld::The().Capture());
     Box(body, {0, 8, 0}, {16, 16, 16}, VoxelType::Air);
     body.MarkAllDirty();

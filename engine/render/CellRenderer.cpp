@@ -12,8 +12,8 @@ namespace {
 constexpr size_t MostBoxes = 256;
 constexpr float MostJoined = 8; ///< metres: in a larger grid the chunks differ too much in lamps and in what is seen of them
 
-constexpr float FarPixels = 2; ///< a cell with fewer is far: what that changes is no larger than a pixel or two
-constexpr float Slack = 1.15f; ///< so much larger must it be to be near again
+constexpr float FarPixels = 1.2f; ///< a cell with fewer is far: a gap that this fills is two cells wide, and must hardly show
+constexpr float Slack = 1.15f;    ///< so much larger must it be to be near again
 
 } // namespace
 
