@@ -368,3 +368,41 @@ TEST(CellPicture, CellsKeepTheirLooksHoweverManyWereSeenBefore)
     crowd.Object().SetActive(false);
     EXPECT_LT(Different(first, wall()), 5);
 }
+
+TEST(CellPicture, ALampAtABodysEndShinesOnItWhereverItFliesAndAmongWhateverLamps)
+{
+    Play play(true);
+    VoxelWorld& body = World({28, 8, 8}, false, "Body");
+    Fill(body, {0, 0, 0}, body.Dims, VoxelType::Concrete);
+    Finish(body);
+    Camera& eye = Eye({0, 0, 0}, Forward);
+    const auto addLamp = [](Vec3 at, Color color, float intensity, float range) -> PointLight& {
+        auto& lamp = SceneObject::Create("Lamp").Add<PointLight>();
+        lamp.Pose().SetPosition(at);
+        lamp.color = color, lamp.intensity = intensity, lamp.range = range;
+        return lamp;
+    };
+    PointLight& own = addLamp({0, 0, 0}, Color{0, 1, 0, 1}, 2, 1.5f);
+    std::vector<PointLight*> hall;
+    const auto check = [&](const char* where) {
+        for (float x = 0; x < 8; ++x) { // what is near shares its lamps, in blocks of eight metres
+            body.Pose().SetPosition({x, 0, 0});
+            eye.Pose().SetPosition({x + 3.5f, 1, -7});
+            own.Pose().SetPosition({x + 6.5f, 1, -0.8f});
+            for (size_t i = 0; i < hall.size(); ++i)
+                hall[i]->Pose().SetPosition({x + static_cast<float>(i) * 0.7f, 6, -6});
+            own.SetEnabled(false);
+            const Picture dark = Shown(play);
+            own.SetEnabled(true);
+            const Picture lit = Shown(play);
+            int most = 0;
+            for (size_t i = 1; i < lit.pixels.size(); i += 4)
+                most = std::max(most, lit.pixels[i] - dark.pixels[i]);
+            EXPECT_GT(most, 40) << where << ", at " << x << " m";
+        }
+    };
+    check("alone");
+    for (int i = 0; i < 9; ++i)
+        hall.push_back(&addLamp({0, 0, 0}, Color{1, 0, 0, 1}, 11, 30));
+    check("in a bright hall");
+}

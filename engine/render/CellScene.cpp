@@ -15,6 +15,7 @@ constexpr int FramesToSettle = 60; ///< that a wall must have stood still after 
 constexpr float DensePixels = 250; ///< of the whole picture's, for each corner of a chunk: with fewer its faces are small
 constexpr int FewLamps = 6;        ///< that a group shares even near the eye
 constexpr int MostMade = 10000;    ///< corners of small grids' own pictures in a frame: at most half a millisecond's work
+constexpr float BodyDepth = 1;     ///< metres that a small body's surfaces mostly lie within its box
 constexpr int ListsAtHand = 24;    ///< of lamps, that may serve the next chunk, too
 
 /// Metres that a grid measures along its second longest edge.
@@ -225,7 +226,7 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         const Vec3 half = (glm::abs(turn[0]) + glm::abs(turn[1]) + glm::abs(turn[2])) * (edge * 0.5f) - Inside;
         const Vec3 eye = grid.Pose().PointToLocal(lookedAtFrom) / grid.cellSize;
         const auto add = [&](const std::shared_ptr<const CellChunk>& faces, const CellRenderer::Reaches& reaches,
-                             const Bounds& box) {
+                             const Bounds& box, bool isWhole) {
             if (!sight.Sees(box) || !view.Sees(box.Grown(Inside)))
                 return;
             const uint8_t facing = Facing(sight, reaches, toWorld, eye);
@@ -242,16 +243,16 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
                 if (facing >> face & 1)
                     surface.Add(Bounds{Vec3(reaches[face].min), Vec3(reaches[face].max)});
             candidates.push_back({group, SquaredDistance(group.Centre(), view.position), distance, static_cast<uint32_t>(i),
-                                  &faces, facing, eye, box, surface});
+                                  &faces, facing, eye, box, surface, isWhole});
         };
         if (const auto* whole = grid.Whole(mayMake)) {
-            add(*whole, grid.AllReaches(), grid.WorldBounds());
+            add(*whole, grid.AllReaches(), grid.WorldBounds(), true);
             continue;
         }
         for (const Int3 chunk : grid.Shown()) {
             const Vec3 centre = Vec3(toWorld * Vec4((Vec3(chunk) + 0.5f) * edge, 1));
             const size_t place = grid.ChunkIndex(chunk);
-            add(grid.faces[place], grid.reaches[place], {centre - half, centre + half});
+            add(grid.faces[place], grid.reaches[place], {centre - half, centre + half}, false);
         }
     }
     std::sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) {
@@ -276,19 +277,21 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
                                    [&](Vec4 spot) { return seen.box.SquaredDistance(Vec3(spot)) < spot.w * spot.w; });
         if (view.castersOnly)
             continue;
-        const auto light = [&](const Bounds& box, int mostPoints) {
-            return PlaceOf(Light(frame, box, mostPoints), picture.lamps);
+        const auto light = [&](const Bounds& box, int mostPoints, float deepest = INFINITY) {
+            return PlaceOf(Light(frame, box, mostPoints, deepest), picture.lamps);
         };
         if (group != seen.group.min)
             shared = light(seen.group.Grown(-Inside), distant ? CellPicture::MostPointsFar : CellPicture::MostPoints);
         group = seen.group.min;
-        const bool isShared = distant || picture.lamps[shared].pointCount <= FewLamps;
-        chunk.lamps = WithoutDark(isShared ? shared : light(seen.box, CellPicture::MostPoints), seen, picture);
+        // A whole body may reach far out of the group, and what it carries shines on it more than a room's lamps do.
+        const bool isShared = distant || (!seen.isWhole && picture.lamps[shared].pointCount <= FewLamps);
+        const float deepest = seen.isWhole ? BodyDepth : INFINITY;
+        chunk.lamps = WithoutDark(isShared ? shared : light(seen.box, CellPicture::MostPoints, deepest), seen, picture);
     }
     picture.views.push_back({first, static_cast<uint32_t>(picture.chunks.size())});
 }
 
-CellPicture::Lamps CellScene::Light(const FrameDescription& frame, const Bounds& box, int mostPoints) const
+CellPicture::Lamps CellScene::Light(const FrameDescription& frame, const Bounds& box, int mostPoints, float deepest) const
 {
     CellPicture::Lamps lamps;
     const auto addSpot = [&](uint16_t spot) {
@@ -299,7 +302,7 @@ CellPicture::Lamps CellScene::Light(const FrameDescription& frame, const Bounds&
     };
     for (const uint16_t sun : suns)
         addSpot(sun);
-    Lamplight::Choice choice = light.Choose(box, mostPoints, CellPicture::MostSpots);
+    Lamplight::Choice choice = light.Choose(box, mostPoints, CellPicture::MostSpots, deepest);
     for (int i = 0; i < choice.spotCount; ++i)
         addSpot(choice.spots[i].place);
     std::sort(choice.points.begin(), choice.points.begin() + choice.pointCount,

@@ -45,10 +45,11 @@ private:
         Vec3 eye;       ///< in cells
         Bounds box;
         Bounds surface; ///< of those faces, in cells
+        bool isWhole;   ///< all of a small grid, not one of its chunks
     };
 
     void FollowWalls();
-    CellPicture::Lamps Light(const FrameDescription& frame, const Bounds& box, int mostPoints) const;
+    CellPicture::Lamps Light(const FrameDescription& frame, const Bounds& box, int mostPoints, float deepest = INFINITY) const;
     uint32_t WithoutDark(uint32_t lamps, const Candidate& lit, CellPicture& picture) const;
     void MeasureSmall(const FrameDescription& frame);
     Look Describe(const CellRenderer& grid, CellPicture& picture);

@@ -9,8 +9,8 @@ constexpr int FramesInMemory = 600; ///< that a dark lamp's ways are kept
 constexpr int MostFlows = 32;       ///< a frame, once the level stands: a big blast may open the way to very many lamps
 constexpr int WorthLooking = 512;   ///< blocks; for something larger distance alone decides
 
-/// How brightly a lamp lights the surfaces in a box.
-float Strength(const LampDescription& lamp, const Bounds& box)
+/// How brightly a lamp lights the surfaces in a box, which lie so deep in it.
+float Strength(const LampDescription& lamp, const Bounds& box, float squaredDepth)
 {
     const Vec3 way = box.Nearest(lamp.position) - lamp.position;
     const float squared = glm::dot(way, way), reach = lamp.range * lamp.range;
@@ -26,9 +26,8 @@ float Strength(const LampDescription& lamp, const Bounds& box)
             return 0;
     }
     // Most surfaces lie deeper in the box than its nearest point. Without that the order would jump from box to box.
-    const Vec3 half = box.HalfSize();
     const float share = squared / reach, fade = 1 - share * share;
-    return (lamp.light.x + lamp.light.y + lamp.light.z) * fade * fade / (squared + 4 + glm::dot(half, half) / 2);
+    return (lamp.light.x + lamp.light.y + lamp.light.z) * fade * fade / (squared + 4 + squaredDepth / 2);
 }
 
 /// What the lamp gives to the surfaces of a box on average, whichever way they look.
@@ -151,8 +150,9 @@ void Lamplight::Flow(const AirMap& map, uint16_t number)
     }
 }
 
-Lamplight::Choice Lamplight::Choose(const Bounds& box, int mostPoints, int mostSpots) const
+Lamplight::Choice Lamplight::Choose(const Bounds& box, int mostPoints, int mostSpots, float deepest) const
 {
+    const float squaredDepth = std::min(glm::dot(box.HalfSize(), box.HalfSize()), deepest * deepest);
     Choice choice;
     float strongestLeft = 0;
     const auto leave = [&](const Chosen& lamp) {
@@ -164,7 +164,7 @@ Lamplight::Choice Lamplight::Choose(const Bounds& box, int mostPoints, int mostS
         std::array<Chosen, Choice::Most>& list = point ? choice.points : choice.spots;
         int& count = point ? choice.pointCount : choice.spotCount;
         const int most = point ? mostPoints : mostSpots;
-        const Chosen lamp{place, Strength(shown[place], box), 1};
+        const Chosen lamp{place, Strength(shown[place], box, squaredDepth), 1};
         if (lamp.strength <= 0)
             return;
         if (count == most) {

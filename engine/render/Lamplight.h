@@ -26,8 +26,9 @@ public:
         Vec3 even{0}; ///< all light of points too weak to count one by one, from everywhere alike
     };
     /// The strongest lamps that reach the box. The weakest of them fade into the even light, so that neighbouring boxes
-    /// look alike although each has lamps of its own.
-    Choice Choose(const Bounds& box, int mostPoints, int mostSpots) const;
+    /// look alike although each has lamps of its own. Surfaces lie so many metres deep in the box at most: the deeper, the less
+    /// a lamp counts for being near.
+    Choice Choose(const Bounds& box, int mostPoints, int mostSpots, float deepest = INFINITY) const;
 
 private:
     /// A lamp that was seen once, lit or not: one that flickers keeps its light's ways.
