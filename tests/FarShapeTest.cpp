@@ -86,13 +86,13 @@ TEST(FarShape, FillsGapsButNotInFrontOfLights)
              Box(w, {1, 12, 6}, {15, 15, 9}, Air);
          },
          0, 0},
-        {"a lamp in one of three grooves",
+        {"a lamp in one of four grooves",
          [](VoxelWorld& w) {
-             for (const int z : {3, 7, 11})
-                 Box(w, {1, 12, z}, {15, 15, z + 2}, Air);
-             Box(w, {4, 11, 7}, {9, 12, 9}, LightPanel);
+             for (const int z : {2, 5, 8, 11})
+                 Box(w, {1, 13, z}, {15, 15, z + 2}, Air);
+             Box(w, {7, 12, 8}, {8, 13, 10}, LightPanel); // it opens a wedge above itself
          },
-         14, 1},
+         20, 1},
         {"a hot cell beside grooves",
          [](VoxelWorld& w) {
              for (const int z : {3, 11})
@@ -148,7 +148,7 @@ TEST(FarShape, BodiesTakeItWhenTheirCellsAreSmallAndKeepTheirLight)
     const int fine = show(1.3f);
     const int64_t light = Brightness(RenderWorld::The().Capture());
     const int far = show(1.1f);
-    EXPECT_LT(far * 3, fine * 2);
+    EXPECT_LT(far * 4, fine * 3);
     EXPECT_EQ(show(1.3f), far) << "it doesn't change to and fro";
     EXPECT_NEAR(Brightness(RenderWorld::The().Capture()), light, light / 20);
     EXPECT_EQ(show(1.5f), fine);

@@ -120,27 +120,29 @@ void FarShape::FillGaps()
     }
 }
 
-/// Nothing must be filled in front of what glows.
+/// Nothing must be filled in front of what glows, nor where one looks at it aslant.
 void FarShape::OpenLights()
 {
+    const auto open = [&](Int3 cell, Int3 step) {
+        for (; glm::all(glm::greaterThanEqual(cell, Int3{0})) && glm::all(glm::lessThan(cell, size)); cell += step) {
+            const uint64_t bit = 1ull << cell.x;
+            if (cells[cell.z][cell.y] & bit)
+                break;
+            alongX[cell.z][cell.y] &= ~bit;
+        }
+    };
     for (const CellChunk::Kind kind : {CellChunk::Hot, CellChunk::Special})
         for (int direction = 0; direction < 6; ++direction)
             for (uint32_t i = fine.starts[kind][direction]; i < fine.starts[kind][direction + 1]; i += 4) {
                 const Area area = Read(direction, i);
-                const int axis = direction / 2, way = Towards(direction);
-                Int3 step{0}, end = area.end;
-                step[axis] = way;
-                end[axis] += 1;
-                for (int z = area.min.z; z < end.z; ++z)
-                    for (int y = area.min.y; y < end.y; ++y)
-                        for (int x = area.min.x; x < end.x; ++x)
-                            for (Int3 cell = Int3{x, y, z} + glm::min(step, 0); cell[axis] >= 0 && cell[axis] < size[axis];
-                                 cell += step) {
-                                const uint64_t bit = 1ull << cell.x;
-                                if (cells[cell.z][cell.y] & bit)
-                                    break;
-                                alongX[cell.z][cell.y] &= ~bit;
-                            }
+                const int axis = direction / 2;
+                Int3 out{0}, across{0}, up{0};
+                out[axis] = Towards(direction);
+                across[CellQuad::Across[axis]] = up[CellQuad::Up[axis]] = 1;
+                for (int row = 0; row < area.up; ++row)
+                    for (int column = 0; column < area.across; ++column)
+                        for (const Int3 aside : {Int3{0}, across, -across, up, -up})
+                            open(area.min + glm::min(out, 0) + across * column + up * row, out + aside);
             }
 }
 
