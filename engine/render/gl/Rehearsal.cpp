@@ -10,6 +10,9 @@
 #include <filesystem>
 #include <fstream>
 #include <SDL.h>
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
 
 namespace Engine {
 namespace {
@@ -163,6 +166,10 @@ void Rehearsal::Leave()
         place.thread.join();
         SDL_DestroyWindow(place.window);
     }
+#ifdef __GLIBC__
+    if (!places.empty())
+        malloc_trim(0); // half a gigabyte that only the compiler needed
+#endif
     places.clear();
 }
 
