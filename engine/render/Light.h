@@ -36,6 +36,7 @@ public:
 
 protected:
     Light() = default;
+    Light(Color color, float intensity, float range) : color(color), intensity(intensity), range(range) {}
 
 private:
     struct Factor {
@@ -51,7 +52,11 @@ private:
     std::vector<Hold> holds;
 };
 
-class PointLight : public Light {};
+class PointLight : public Light {
+public:
+    PointLight() = default;
+    PointLight(Color color, float intensity, float range) : Light(color, intensity, range) {}
+};
 
 class SpotLight : public Light {
 public:

@@ -34,10 +34,7 @@ PointLight& AddLight(SceneObject& root, const std::string& name, Vec3 pos, Color
 {
     SceneObject& object = SceneObject::Create(name, root);
     object.Pose().SetPosition(pos);
-    auto& light = object.Add<PointLight>();
-    light.color = color;
-    light.intensity = intensity;
-    light.range = range;
+    auto& light = object.Add<PointLight>(color, intensity, range);
     light.shadows = shadows;
     return light;
 }

@@ -31,7 +31,7 @@ AnchorKey* AnchorKey::Spawn(SceneObject& parent, int keyIndex, const std::string
     const auto ring = Glow({0.25f, 0.9f, 1, 1}, 2.4f);
     for (const float angle : {45.0f, 135.0f})
         FX::GlowPart{.name = "Ring", .size = {1.95f, 0.14f, 0.14f}, .turn = AngleAxis(angle, Forward)}.AddTo(*key.outer, ring);
-    key.glow = AddGlow(object, CodeShard::Gold, 8.5f, 20);
+    key.glow = object.Add<PointLight>(CodeShard::Gold, 8.5f, 20);
     key.scan = ScanTarget::Attach(object, ScanKind::Objective, label, Zero);
     return &key;
 }

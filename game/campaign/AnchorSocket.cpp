@@ -50,10 +50,7 @@ void AnchorSocket::BuildVisuals()
     ring->MakeRing(2.4f, 32);
     ring->material = FX::KorvaneMaterials::Glow(LockedCol, 1.05f);
     ring->width = 0.16f;
-    glow = SceneObject::Create("Socket Light", Object()).Add<PointLight>();
-    glow->color = LockedCol;
-    glow->intensity = 3.5f;
-    glow->range = 14;
+    glow = SceneObject::Create("Socket Light", Object()).Add<PointLight>(LockedCol, 3.5f, 14);
     arm.Build(Object(), LockedCol);
 }
 

@@ -24,7 +24,6 @@ protected:
     void Finish(const std::string& banner, int sparks, float sparkSize);
     virtual void Collect() = 0;
 
-    Ref<Light> glow;
     Ref<ScanTarget> scan;
 
 private:

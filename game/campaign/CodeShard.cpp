@@ -40,7 +40,7 @@ CodeShard* CodeShard::Spawn(SceneObject& parent, Vec3 position)
                      .at = {0, 0, 0.065f * (bar - 1)},
                      .turn = AngleAxis(60.0f * bar, Forward)}
             .AddTo(*shard.halo, HaloLook);
-    shard.glow = AddGlow(object, Violet, Brightness, 9);
+    shard.glow = object.Add<PointLight>(Violet, Brightness, 9);
     shard.scan = ScanTarget::Attach(object, ScanKind::Vault, "KILL-CODE SHARD", Zero);
     return &shard;
 }

@@ -36,7 +36,6 @@ private:
     void Collect();
 
     Ref<SceneObject> core, halo;
-    Ref<Light> glow;
     Ref<ScanTarget> scan;
     std::string shardId;
 };

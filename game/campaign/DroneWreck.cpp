@@ -54,7 +54,7 @@ DroneWreck& DroneWreck::Spawn(SceneObject& parent, const std::shared_ptr<WreckRe
     wreck.hull = SceneObject::Create("Hull", object);
     wreck.hull->Pose().SetLocalRotation(Euler(18, std::fmod(37 * position.x, 360.0f), 34));
     BuildHull(*wreck.hull);
-    wreck.glow = AddGlow(object, Beacon, 0, 11);
+    wreck.glow = object.Add<PointLight>(Beacon, 0, 11);
     wreck.scan = ScanTarget::Attach(object, ScanKind::Vault, "YOUR WRECK", Zero);
     return wreck;
 }

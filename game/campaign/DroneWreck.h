@@ -29,7 +29,6 @@ private:
 
     std::shared_ptr<WreckRecord> record;
     Ref<SceneObject> hull;
-    Ref<Light> glow;
     Ref<ScanTarget> scan;
 };
 

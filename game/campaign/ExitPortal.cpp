@@ -32,10 +32,7 @@ ExitPortal& ExitPortal::Create(SceneObject& parent, Vec3 position, Vec3 facing, 
                                                .turn = AngleAxis(angle, Forward)}
                                       .AddTo(ring, material));
     }
-    auto& light = object.Add<PointLight>();
-    light.color = Green;
-    light.range = 10 * std::sqrt(size);
-    portal.glow = light;
+    portal.glow = object.Add<PointLight>(Green, 0, 10 * std::sqrt(size));
     portal.Apply(0.6f, 0.4f);
     ScanTarget::Create(object, position, ScanKind::Exit, "EXIT PORTAL");
     return portal;

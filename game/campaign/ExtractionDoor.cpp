@@ -57,10 +57,7 @@ Light& ExtractionDoor::NewLight(Vec3 at, float range)
 {
     SceneObject& lamp = SceneObject::Create("Door Light", Object());
     lamp.Pose().SetPosition(at);
-    auto& light = lamp.Add<PointLight>();
-    light.color = Colors::Safe;
-    light.range = range;
-    return light;
+    return lamp.Add<PointLight>(Colors::Safe, 0, range);
 }
 
 void ExtractionDoor::Show(float open)

@@ -40,7 +40,7 @@ FacilityKeycard* FacilityKeycard::Spawn(SceneObject& parent, KeycardColor color,
     key.home = position;
     key.card = FX::GlowPart{.name = "Card", .size = {1.1f, 0.72f, 0.1f}}.AddTo(object, Glow(ColorOf(color), 2.1f)).Object();
     FX::GlowPart{.name = "Chip", .size = {0.24f, 0.35f, 1.3f}, .at = {-0.28f, 0, 0}}.AddTo(*key.card, Glow(Color{1}, 2.3f));
-    key.glow = AddGlow(object, ColorOf(color), 5.5f, 14);
+    key.glow = object.Add<PointLight>(ColorOf(color), 5.5f, 14);
     key.scan = ScanTarget::Attach(object, ScanKind::Objective, LabelOf(color), Zero);
     return &key;
 }

@@ -2,7 +2,6 @@
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
-#include "engine/render/Light.h"
 
 namespace Korvane::Gameplay {
 
@@ -27,15 +26,6 @@ bool FloatingPickup::Float(const Pull& pull, bool free)
         Pose().SetPosition(home + Up * (pull.bobHeight * std::sin(pull.bobSpeed * age)));
     }
     return false;
-}
-
-Light& FloatingPickup::AddGlow(SceneObject& object, Color color, float intensity, float range)
-{
-    auto& light = object.Add<PointLight>();
-    light.color = color;
-    light.intensity = intensity;
-    light.range = range;
-    return light;
 }
 
 } // namespace Korvane::Gameplay

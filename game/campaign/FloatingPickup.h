@@ -23,10 +23,10 @@ protected:
     bool Float(const Pull& pull, bool free = true);
     /// Of the living pilot; infinite when there is none.
     float PilotDistance();
-    static Light& AddGlow(SceneObject& object, Color color, float intensity, float range);
 
     Vec3 home{0}; ///< about which it bobs
     float age = 0;
+    Ref<Light> glow;
     Ref<PlayerVitals> vitals;
 };
 

@@ -51,10 +51,7 @@ KeycardDoor& KeycardDoor::Create(SceneObject& parent, const std::string& doorId,
         door.leaves[right] = SciFiDoorMesh::CreateStyleDKeycardLeaf(object, right ? "Door Right" : "Door Left", door.leafWidth,
                                                                     leafHeight, right, KeyVoxelOf(color));
     door.Place(0);
-    door.glow = SceneObject::Create("Door Key Light", object).Add<PointLight>();
-    door.glow->color = FacilityKeycard::ColorOf(color);
-    door.glow->intensity = 3.4f;
-    door.glow->range = 14;
+    door.glow = SceneObject::Create("Door Key Light", object).Add<PointLight>(FacilityKeycard::ColorOf(color), 3.4f, 14);
     SciFiDoorMesh::AddHeaderWashLight(object, shell ? shell : TerrainOf(parent), center, height, axis);
     const std::string name = FacilityKeycard::NameOf(color);
     door.scan = ScanTarget::Attach(object, ScanKind::Objective, fmt::format("{0} DOOR · {0} KEYCARD REQUIRED", name), Zero);

@@ -56,10 +56,7 @@ void PedestalContainmentLock::BuildCage()
             FX::GlowPart{.name = "Bar", .size = {0.08f, 2 * half - 0.1f, 0.08f}, .at = {side, 0, 0}}.AddTo(hoop, material);
         }
     }
-    shieldLight = Object().Add<PointLight>();
-    shieldLight->color = Cyan;
-    shieldLight->intensity = 3.5f;
-    shieldLight->range = 8;
+    shieldLight = Object().Add<PointLight>(Cyan, 3.5f, 8);
 }
 
 void PedestalContainmentLock::AddPedestal(SceneObject& content, Vec3 floor, const Facility::AlarmLamps* lamps)

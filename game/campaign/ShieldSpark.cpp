@@ -25,7 +25,7 @@ ShieldSpark& ShieldSpark::Spawn(Vec3 position)
     spark.home = position;
     spark.visual =
         FX::GlowPart{.name = "Glow", .size = Vec3{Size}, .mesh = FX::KorvaneMaterials::UnitSphere()}.AddTo(object, Look).Object();
-    spark.glow = AddGlow(object, Energy, Brightness, 5);
+    spark.glow = object.Add<PointLight>(Energy, Brightness, 5);
     return spark;
 }
 

@@ -26,7 +26,6 @@ private:
     void Collect();
 
     Ref<SceneObject> visual;
-    Ref<Light> glow;
     float hiddenFor = 0;
     std::shared_ptr<SparkRecord> record;
 };

@@ -69,7 +69,7 @@ WeaponPickup& WeaponPickup::Spawn(SceneObject& parent, Vec3 position, Loot loot,
     pickup.home = position;
     pickup.color = ColorOf(loot);
     pickup.BuildIcon();
-    pickup.glow = AddGlow(object, pickup.color, Brightness, 13);
+    pickup.glow = object.Add<PointLight>(pickup.color, Brightness, 13);
     const char* kind = loot.IsGun() ? "WEAPON: " : loot.IsMissile() ? "AMMO: " : "UPGRADE: ";
     pickup.scan = ScanTarget::Attach(object, ScanKind::Vault, kind + label, Zero);
     return pickup;

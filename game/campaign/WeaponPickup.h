@@ -41,7 +41,6 @@ private:
     void Collect();
 
     Ref<SceneObject> icon, halo;
-    Ref<Light> glow;
     Ref<ScanTarget> scan;
     Color color{1};
     float nextLook = 0;

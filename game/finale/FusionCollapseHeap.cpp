@@ -81,11 +81,8 @@ void FusionCollapse::BurstOpen()
 /// The core in it burns: its light goes down through the room with it, and comes from the heap in the end.
 void FusionCollapse::GlowFromWithin()
 {
-    if (!glow) {
-        glow = SceneObject::Create("Core Fire", Object()).Add<PointLight>();
-        glow->color = {1, 0.42f, 0.13f, 1};
-        glow->range = 70;
-    }
+    if (!glow)
+        glow = SceneObject::Create("Core Fire", Object()).Add<PointLight>(Color{1, 0.42f, 0.13f, 1}, 0, 70);
     glow->Pose().SetPosition(core ? core->Center() : Heap());
     const float flicker = 0.75f + 0.5f * Noise::Perlin(3.1f * Age, 0.5f);
     glow->intensity = flicker * (Burst ? 100 : 220 * Clamp01(Age / Hold));

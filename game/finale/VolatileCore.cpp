@@ -113,10 +113,7 @@ void VolatileCore::BuildCore()
             .Object();
     for (int i = 0; i < 3; ++i)
         BuildRing(i);
-    lamp = SceneObject::Create("Volatile Core Light", Object()).Add<PointLight>();
-    lamp->color = Hot;
-    lamp->range = 45;
-    lamp->intensity = 30;
+    lamp = SceneObject::Create("Volatile Core Light", Object()).Add<PointLight>(Hot, 30, 45);
     for (int i = 0; i < Digits; ++i) {
         const float angle = glm::radians(90.0f * static_cast<float>(i) + 45);
         const Vec3 outward{std::cos(angle), 0, std::sin(angle)};

@@ -74,10 +74,7 @@ Flare& FlareLauncher::Create()
     look.material = glowMat;
     look.castsShadows = false;
 
-    auto& light = object.Add<PointLight>();
-    light.color = color;
-    light.range = lightRange;
-
+    auto& light = object.Add<PointLight>(color, 0, lightRange);
     auto& flare = object.Add<Flare>();
     flare.Setup(body, light, lightIntensity, ball);
     object.SetActive(false);

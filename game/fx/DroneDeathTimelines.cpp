@@ -36,9 +36,7 @@ void DroneDeathFx::Light(Vec3 at, Lamp lamp)
 {
     SceneObject& object = SceneObject::Create("Death Light", Object());
     object.Pose().SetPosition(at);
-    lamp.light = object.Add<PointLight>();
-    lamp.light->color = lamp.color;
-    lamp.light->range = std::sqrt(grow) * lamp.range;
+    lamp.light = object.Add<PointLight>(lamp.color, 0, std::sqrt(grow) * lamp.range);
     lamp.light->SetEnabled(false);
     lamps.push_back(lamp);
 }

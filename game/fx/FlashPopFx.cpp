@@ -40,10 +40,8 @@ void FlashPopFx::Init(Color tint, float s)
     board->material = material;
     board->castsShadows = board->receivesShadows = false;
 
-    glow = Object().Add<PointLight>();
-    glow->color = Lerp(White, tint, 0.35f);
-    glow->range = 26 * s;
-    glow->intensity = lightPeak = 70 * s;
+    lightPeak = 70 * s;
+    glow = Object().Add<PointLight>(Lerp(White, tint, 0.35f), lightPeak, 26 * s);
     Pose().SetLocalScale(0.01f);
 }
 

@@ -48,10 +48,8 @@ void VaultBlast::Compose(float diameter)
 
     SceneObject& lampObject = SceneObject::Create("Blast Lamp", Object());
     lampObject.Pose().SetLocalPosition({0, 2, 0});
-    lamp = lampObject.Add<PointLight>();
-    lamp->color = Lerp(Orange, Warm, 0.45f);
-    lamp->range = 2.4f * d + 30;
-    lamp->intensity = peak = 40 * d;
+    peak = 40 * d;
+    lamp = lampObject.Add<PointLight>(Lerp(Orange, Warm, 0.45f), peak, 2.4f * d + 30);
 }
 
 void VaultBlast::Update()

@@ -43,11 +43,7 @@ VoxelWorld& ElectricalArcHazard::CreateConduitCable(SceneObject& parent, Vec3 a,
 
     SceneObject& lamp = SceneObject::Create("Cable Beacon", object);
     lamp.Pose().SetPosition(middle);
-    auto& light = lamp.Add<PointLight>();
-    light.color = ArcColor;
-    light.intensity = 2.4f;
-    light.range = 7;
-    CableBeacons.push_back(light);
+    CableBeacons.push_back(lamp.Add<PointLight>(ArcColor, 2.4f, 7));
     return cable;
 }
 

@@ -85,10 +85,7 @@ CrusherPiston& CrusherPiston::Create(SceneObject& parent, Vec3 retracted, Vec3 e
     };
     piston.stripe = bar.AddTo(object, FX::KorvaneMaterials::Glow({1, 0.34f, 0.05f, 1}, StripeGlow));
 
-    piston.hazardLight = SceneObject::Create("Hazard Light", object).Add<PointLight>();
-    piston.hazardLight->color = {1, 0.36f, 0.06f, 1};
-    piston.hazardLight->intensity = LightGlow;
-    piston.hazardLight->range = 10;
+    piston.hazardLight = SceneObject::Create("Hazard Light", object).Add<PointLight>(Color{1, 0.36f, 0.06f, 1}, LightGlow, 10);
     return piston;
 }
 

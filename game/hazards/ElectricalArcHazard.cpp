@@ -60,10 +60,7 @@ void ElectricalArcHazard::Created()
     boltMat = FX::KorvaneMaterials::Beam(ArcColor, 18, 2, 0.4f);
     bolt = AddBolt("Tesla Bolt");
 
-    arcLight = SceneObject::Create("Arc Light", Object()).Add<PointLight>();
-    arcLight->color = ArcColor;
-    arcLight->range = LightRange;
-    arcLight->intensity = 36;
+    arcLight = SceneObject::Create("Arc Light", Object()).Add<PointLight>(ArcColor, 36, LightRange);
 
     const Vec3 at = Pose().Position();
     const bool isHeard = std::ranges::any_of(Active, [&](const auto& arc) {

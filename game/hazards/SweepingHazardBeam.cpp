@@ -76,10 +76,7 @@ SweepingHazardBeam& SweepingHazardBeam::Create(SceneObject& parent, Vec3 pos, Ve
 
     hazard.beam = FX::BeamVisual::Create(object, "Beam", {1, 0.16f, 0.06f, 1}, 4.5f, 0.36f, {1, 0.85f, 0.55f, 1}, 10, 0.11f);
     hazard.beam->Show(true);
-    hazard.sparkLight = SceneObject::Create("Impact Light", object).Add<PointLight>();
-    hazard.sparkLight->color = {1, 0.22f, 0.08f, 1};
-    hazard.sparkLight->intensity = 6;
-    hazard.sparkLight->range = 8;
+    hazard.sparkLight = SceneObject::Create("Impact Light", object).Add<PointLight>(Color{1, 0.22f, 0.08f, 1}, 6, 8);
     return hazard;
 }
 

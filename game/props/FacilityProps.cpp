@@ -72,10 +72,8 @@ Light* AddGlow(SceneObject& parent, const PropSpec& spec, const AlarmLamps* lamp
     constexpr float Height = 0.55f; ///< share of the prop's
     SceneObject& object = SceneObject::Create("Prop Glow", parent);
     object.Pose().SetPosition(spec.floorPos + spec.rot * Up * (Height * FacilityProps::DimMeters(spec.kind).y));
-    auto& light = object.Add<PointLight>();
-    light.color = FacilityProps::GlowColor(spec);
-    light.intensity = kind.glow * (FacilityEmergency::Active() ? kind.onBackup : 1);
-    light.range = kind.range;
+    auto& light = object.Add<PointLight>(FacilityProps::GlowColor(spec),
+                                         kind.glow * (FacilityEmergency::Active() ? kind.onBackup : 1), kind.range);
     PropFillLightCuller::Register(light);
     if (lamps)
         lamps->Add(light);

@@ -31,10 +31,7 @@ DeadLampSparks* DeadLampSparks::Spawn(SceneObject* parent, Vec3 at, Vec3 outward
     object.Pose().SetPosition(at + outward * 0.4f);
     auto& stub = object.Add<DeadLampSparks>();
     stub.outward = outward;
-    stub.glow = object.Add<PointLight>();
-    stub.glow->color = Blue;
-    stub.glow->range = 9;
-    stub.glow->intensity = Faint;
+    stub.glow = object.Add<PointLight>(Blue, Faint, 9);
     All.push_back(stub);
     return &stub;
 }

@@ -44,15 +44,13 @@ TrailBeacon& TrailBeacon::Create(SceneObject& parent, Vec3 position, int index, 
     cube.mesh = FX::KorvaneMaterials::UnitCube();
     cube.material = sharedMat;
     cube.castsShadows = false;
-    auto& glow = object.Add<PointLight>();
-    glow.color = Lerp(tint, Color{1}, 0.25f);
-    glow.range = size.range * scale * FacilityEmergency::BeaconReach();
-    glow.intensity = size.light * FacilityEmergency::BeaconPower();
+    const float brightness = size.light * FacilityEmergency::BeaconPower();
+    object.Add<PointLight>(Lerp(tint, Color{1}, 0.25f), brightness, size.range * scale * FacilityEmergency::BeaconReach());
 
     auto& beacon = object.Add<TrailBeacon>();
     beacon.index = index;
     beacon.baseIntensity = size.glow;
-    beacon.lightIntensity = glow.intensity;
+    beacon.lightIntensity = brightness;
     beacon.tintColor = tint;
     return beacon;
 }

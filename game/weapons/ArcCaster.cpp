@@ -44,11 +44,8 @@ ArcCaster& ArcCaster::Create(SceneObject& parent)
     line.SetEnabled(false);
     caster.line = line;
 
-    auto& tip = SceneObject::Create("Arc Light", object).Add<PointLight>();
-    tip.color = WeaponPalette::Light;
-    tip.range = 9;
-    tip.SetEnabled(false);
-    caster.tip = tip;
+    caster.tip = SceneObject::Create("Arc Light", object).Add<PointLight>(WeaponPalette::Light, 0, 9);
+    caster.tip->SetEnabled(false);
 
     auto& hum = object.Add<AudioSource>();
     hum.loop = true;

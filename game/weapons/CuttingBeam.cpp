@@ -28,9 +28,7 @@ void CuttingBeam::Created()
     hum = Object().Add<AudioSource>();
     hum->loop = true;
     hum->inRoom = false;
-    impact = SceneObject::Create("Beam Impact Light", Object()).Add<PointLight>();
-    impact->color = WeaponPalette::Light;
-    impact->range = 6.5f;
+    impact = SceneObject::Create("Beam Impact Light", Object()).Add<PointLight>(WeaponPalette::Light, 0, 6.5f);
     impact->SetEnabled(false);
 }
 

@@ -30,9 +30,7 @@ void LaserWeapon::Created()
     remoteRail = RailDriver::Create(*effects);
     arc = ArcCaster::Create(*effects);
     beam = CuttingBeam::Create(*effects);
-    muzzleLight = SceneObject::Create("Muzzle Light", Object()).Add<PointLight>();
-    muzzleLight->color = WeaponPalette::Light;
-    muzzleLight->range = 4;
+    muzzleLight = SceneObject::Create("Muzzle Light", Object()).Add<PointLight>(WeaponPalette::Light, 0, 4);
     muzzleLight->SetEnabled(false);
 }
 

@@ -39,11 +39,7 @@ MissileProjectile& MissileProjectile::Create(SceneObject& parent, const MissileP
     missile.flame = FX::BeamVisual::Create(object, "Flame", profile.exhaustColor, 5, FlameGlow, Body, 10, FlameCore);
     missile.flame->Show(true); // as long as the missile is active
 
-    auto& light = object.Add<PointLight>();
-    light.color = profile.exhaustColor;
-    light.range = 7;
-    light.intensity = 5;
-    missile.exhaust = light;
+    missile.exhaust = object.Add<PointLight>(profile.exhaustColor, 5, 7);
 
     auto& sound = object.Add<AudioSource>();
     sound.loop = true;
