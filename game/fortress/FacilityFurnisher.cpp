@@ -1,11 +1,7 @@
 #include "game/fortress/FacilityFurnisher.h"
 
-#include "game/campaign/CodeShard.h"
 #include "game/campaign/KeycardDoor.h"
-#include "game/campaign/LootSpot.h"
 #include "game/fortress/GeneratedLayout.h"
-#include "game/hazards/CrusherPiston.h"
-#include "game/hazards/SweepingHazardBeam.h"
 #include "game/pilot/ScanTarget.h"
 
 // Rooms. The halls are in FacilityFurnisherHalls.cpp.
@@ -52,11 +48,8 @@ void FacilityFurnisher::AddArmory(const RoomSite& site, Vec3 at, int rack)
 {
     using enum Weapons::UpgradeId;
     constexpr Weapons::UpgradeId BySector[3][2] = {{Arc, Quad}, {Rail, Cutter}, {Rail, Arc}};
-    LootSpot::CreateArmory(site.Content(), at, fmt::format("{}_rack{}", LevelId(), rack),
-                           BySector[std::clamp(plan.sector, 1, 3) - 1][rack]);
+    site.AddArmory(at, fmt::format("{}_rack{}", LevelId(), rack), BySector[std::clamp(plan.sector, 1, 3) - 1][rack]);
 }
-
-void FacilityFurnisher::AddShard(Vec3 at) const { CodeShard::Spawn(level.root, at); }
 
 // ---- Locks ----------------------------------------------------------------------------------------------------------
 
@@ -81,7 +74,7 @@ void FacilityFurnisher::PlaceLocks()
 void FacilityFurnisher::PlaceKeycard(const GenRoom& room, int index)
 {
     constexpr float Height = 3.5f, ToPedestals = 4.5f;
-    const RoomSite site = Site(index);
+    const RoomSite site(level, index);
     keys[room.key] = site.Floor(Height);
     std::vector<Vec3> pedestals;
     for (const float z : {-ToPedestals, ToPedestals})
@@ -101,7 +94,7 @@ void FacilityFurnisher::FurnishRooms()
 
 void FacilityFurnisher::FurnishRoom(int index)
 {
-    const RoomSite site = Site(index);
+    const RoomSite site(level, index);
     const GenRoom& room = plan.rooms[index];
     if (index == plan.giant)
         return FurnishGiantHall(site);
@@ -121,16 +114,16 @@ void FacilityFurnisher::FurnishCache(const RoomSite& site)
     site.AddEnemy(Pick(), site.OpenPoint(1, 5));
     site.AddEnemy(Pick(), site.OpenPoint(5, 6));
     site.AddCache(site.OpenPoint(3, 3));
-    AddShard(site.OpenPoint(7, 4));
+    level.AddShard(site.OpenPoint(7, 4));
 }
 
 void FacilityFurnisher::FurnishSecret(const RoomSite& site)
 {
     const Vec3 shard = site.OpenPoint(0, 4);
-    AddShard(shard);
+    level.AddShard(shard);
     site.AddCache(site.OpenPoint(4, 3));
     site.AddProtector(Sentinel, shard, site.OpenPoint(2, 6));
-    ScanTarget::Create(site.Content(), shard, ScanKind::Vault,
+    ScanTarget::Create(site.root, shard, ScanKind::Vault,
                        fmt::format("SECRET VAULT {}", static_cast<char>('A' + secrets++ % 26)));
 }
 
@@ -145,8 +138,7 @@ void FacilityFurnisher::FurnishKeyRoom(const RoomSite& site, const GenRoom& room
         site.AddProtector(Stalker, key, site.OpenPoint(3, 5));
     site.AddSpawner(blue ? std::vector{Scout, Stalker} : std::vector{Stalker, Sentinel});
     if (!blue && !IsTall(room))
-        SweepingHazardBeam::Create(site.Content(), {key.x, site.Box().max.y - 1, key.z}, Down, gold ? Right : Forward, 44, 1.9f,
-                                   0.3f * static_cast<float>(room.key));
+        site.AddBeam({key.x, site.Box().max.y - 1, key.z}, gold ? Right : Forward, 44, 1.9f, 0.3f * static_cast<float>(room.key));
     site.AddCache(site.OpenPoint(7, 2.5f));
 }
 
@@ -165,7 +157,7 @@ void FacilityFurnisher::FurnishPath(const RoomSite& site, const GenRoom& room, S
     if (stage.index % 2 == 0)
         site.AddCache(site.OpenPoint(4, 3));
     if (stage.IsLast())
-        AddShard(site.OpenPoint(6, 6));
+        level.AddShard(site.OpenPoint(6, 6));
     if (!AddPress(site, room, stage) && !cabled && !IsTall(room) && stage.index % 3 == 0 && HasFlatCeiling(site.Box()))
         site.AddConduit(site.Floor());
 }
@@ -204,13 +196,13 @@ int FacilityFurnisher::FurnishSpots(const RoomSite& site, const GenRoom& room, S
 bool FacilityFurnisher::AddPress(const RoomSite& site, const GenRoom& room, Stage stage)
 {
     constexpr float Height = 6, Stroke = 6;
-    constexpr Vec3 Head{4.5f, 8, 3.2f}, Swept{3.75f, 6, 9.25f};
+    constexpr Vec3 Swept{3.75f, 6, 9.25f};
     const bool alongZ = room.cellMin.x < room.cellMax.x;
     const Vec3 middle = site.Floor(Height), reach = (alongZ ? Forward : Right) * Stroke;
     if (presses >= (stage.index <= stage.half ? 1 : 2) || !IsWide(room) || stage.index < 2 ||
         !site.IsFreeOfEnemies(Bounds::Around(middle, alongZ ? Swept : Vec3{Swept.z, Swept.y, Swept.x})))
         return false;
-    CrusherPiston::Create(site.Content(), middle - reach, middle + reach, Head, 2.7f, 0.4f);
+    site.AddCrusher(middle - reach, middle + reach, 2.7f, 0.4f);
     ++presses;
     return true;
 }

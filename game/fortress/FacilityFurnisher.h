@@ -33,12 +33,10 @@ private:
     };
 
     std::string LevelId() const { return fmt::format("gen{}_s{}", plan.seed, plan.sector); }
-    RoomSite Site(int room) const { return {level.layout, level.layout.rooms[room], level.lamps}; }
     Stage StageOf(int room) const;
     Tier Pick(); ///< an enemy fit for the level
     int Toughness() const { return std::max(toughness, plan.sector); }
     void AddArmory(const RoomSite& site, Vec3 at, int rack);
-    void AddShard(Vec3 at) const;
 
     void PlaceKeycard(const GenRoom& room, int index);
     void FurnishRoom(int index);

@@ -36,14 +36,14 @@ void FacilityFurnisher::FurnishGiantHall(const RoomSite& site)
     const FacilityBox& hall = site.Box();
     const HallMeasures measures(hall);
     const Quat turn = AngleAxis(180, Up);
-    level.layout.catwalks += static_cast<int>(GiantHallBuilder::Dress(site.Content(), hall, level.lamps, dice).size());
+    level.layout.catwalks += static_cast<int>(GiantHallBuilder::Dress(site.root, hall, level.lamps, dice).size());
 
     std::vector<Vec3> hunters, ambush;
     GiantHallBuilder::Posts(level.shell, hall, hunters, ambush);
     for (const Vec3 post : hunters)
-        UlmecEnemyFactory::BuildHunter(site.Content(), Stalker, post, turn);
+        UlmecEnemyFactory::BuildHunter(site.root, Stalker, post, turn);
     for (size_t i = 0; i < ambush.size(); ++i)
-        UlmecEnemyFactory::BuildAmbusher(site.Content(),
+        UlmecEnemyFactory::BuildAmbusher(site.root,
                                          i == 0 && plan.sector >= 3 ? Archon
                                          : i % 3 == 2               ? Sentinel
                                                                     : Pick(),
@@ -62,14 +62,14 @@ void FacilityFurnisher::FurnishMachineHall(const RoomSite& site)
 {
     constexpr float Guarded = 8, FromWall = 5.5f, AboveGallery = 16.5f, WideHall = 32;
     const FacilityBox& hall = site.Box();
-    FillWithData(FacilityStructures::Pillar(site.Content(), site.Floor(), hall.Size().y));
-    ScanTarget::Create(site.Content(), hall.Center(), ScanKind::Vault, "RELAY CORE");
+    FillWithData(FacilityStructures::Pillar(site.root, site.Floor(), hall.Size().y));
+    ScanTarget::Create(site.root, hall.Center(), ScanKind::Vault, "RELAY CORE");
     site.AddSpawner({Stalker, Sentinel});
     for (int i = 0; i < 4; ++i)
         site.AddEnemy(Pick(), site.OpenPoint(2 * i + 1, 3.0f * static_cast<float>(i) + 6));
     site.AddProtector(plan.sector > 2 ? Archon : Sentinel, site.Floor(Guarded), site.OpenPoint(2, 8));
     site.AddCache(site.OpenPoint(6, 3));
-    level.layout.catwalks += static_cast<int>(MachineHallBuilder::Dress(site.Content(), hall).size());
+    level.layout.catwalks += static_cast<int>(MachineHallBuilder::Dress(site.root, hall).size());
 
     const HallAxes axes(hall);
     if (2 * axes.lat >= WideHall)
@@ -80,7 +80,7 @@ void FacilityFurnisher::FurnishMachineHall(const RoomSite& site)
 
 void FacilityFurnisher::GuardCpu()
 {
-    const RoomSite site = Site(plan.cpu);
+    const RoomSite site(level, plan.cpu);
     const FacilityBox& chamber = site.Box();
     const Vec3 corner{chamber.Center().x, chamber.min.y, chamber.min.z}; // the middle of its near edge
     level.AddCpuSpawners();

@@ -8,7 +8,6 @@
 #include "game/campaign/PedestalContainmentLock.h"
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/WeaponPickup.h"
-#include "game/enemies/UlmecSpawnerBeacon.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/facility/DoorPlacement.h"
 #include "game/facility/FacilityAbstraction.h"
@@ -47,7 +46,7 @@ float WakeMargin(const Room& room)
 } // namespace
 
 FacilitySite::FacilitySite(SceneObject& root, FacilityLayout& layout, const Chamber& chamber)
-    : root(root), layout(layout), shell(FacilityBuilder::BuildShell(root, layout)), sectors(Sandbox::SectorManager::Attach(root)),
+    : Site{root, layout}, shell(FacilityBuilder::BuildShell(root, layout)), sectors(Sandbox::SectorManager::Attach(root)),
       chamber(chamber)
 {
     for (size_t i = 0; i < layout.rooms.size(); ++i) {
@@ -68,7 +67,7 @@ void FacilitySite::Dress(SeededStream& dice, int planet, int tier)
     FacilityProps::PlanRoomProps(layout, dice);
     FacilityStructures::BuildPlanned(root, layout);
     FacilityAbstraction::BuildIntrusions(root, layout, tier, static_cast<uint32_t>(layout.seed));
-    const CathedralBuilder::Parts parts = CathedralBuilder::Build(Content(chamber.room), layout, layout.rooms[chamber.room],
+    const CathedralBuilder::Parts parts = CathedralBuilder::Build(In(chamber.room).root, layout, layout.rooms[chamber.room],
                                                                   shell, chamber.balconySeed, !IsCpuDefeated(), chamber.variant);
     core = parts.core;
     if (core) {
@@ -84,7 +83,7 @@ void FacilitySite::PlaceKeycard(int room, KeycardColor color, Vec3 at, const std
 {
     FacilityProps::ClearForLock(layout.rooms[room], at, pedestals);
     if (FacilityKeycard* card = FacilityKeycard::Spawn(root, color, at))
-        PedestalContainmentLock::Create(Content(room), lockId, *card, pedestals, &lamps);
+        PedestalContainmentLock::Create(In(room).root, lockId, *card, pedestals, &lamps);
 }
 
 void FacilitySite::FurnishLater()
@@ -107,9 +106,9 @@ void FacilitySite::AddCpuSpawners()
 {
     using enum UlmecTier;
     const FacilityBox& box = layout.rooms[chamber.room].box;
+    const Site hall = In(chamber.room);
     for (const float side : {-1.0f, 1.0f})
-        UlmecSpawnerBeacon::Create(Content(chamber.room), {box.Center().x + 20.6f * side, box.min.y + 10, box.min.z + 22},
-                                   AngleAxis(-90 * side, Up), &lamps, {Stalker, Sentinel});
+        hall.AddSpawner({box.Center().x + 20.6f * side, box.min.y + 10, box.min.z + 22}, Turned(-90 * side), {Stalker, Sentinel});
 }
 
 void FacilitySite::Wake()

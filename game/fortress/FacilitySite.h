@@ -1,6 +1,6 @@
 #pragma once
-#include "engine/core/SceneObject.h"
 #include "game/facility/SeededStream.h"
+#include "game/fortress/Site.h"
 #include "game/fortress/WeakWalls.h"
 #include "game/halls/CathedralBuilder.h"
 #include "game/pilot/RunRecords.h"
@@ -11,7 +11,7 @@ namespace Korvane::Facility {
 
 /// A campaign facility while it is built, whoever planned it: carved and divided into sectors at once, then it takes in what all
 /// of them have.
-class FacilitySite {
+class FacilitySite : public Site {
 public:
     /// The room of the objective, and what that is.
     struct Chamber {
@@ -40,12 +40,9 @@ public:
     void AddGates(const FacilityBox& exit);
     void BeginMission(const std::string& name);
 
-    SceneObject& Content(int room) const { return *layout.rooms[room].sector->contentRoot; }
+    Site In(int room) const { return {*layout.rooms[room].sector->contentRoot, layout, lamps}; }
 
-    SceneObject& root;
-    FacilityBuilder::FacilityLayout& layout;
     Voxels::VoxelWorld& shell;
-    AlarmLamps lamps;
 
 private:
     const char* CoreLabel() const { return CathedralBuilder::VariantLabel(chamber.variant); }

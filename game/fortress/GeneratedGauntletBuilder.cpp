@@ -15,8 +15,8 @@ void AddHazards(GauntletSite& site, const Leg& leg)
 {
     /// Sizes are across the leg, up and along it.
     const auto crusher = [&](float share, Vec2 from, Vec2 to, Vec3 size, float cycle, float phase) {
-        site.AddCrusher(leg.At(share, from.x, from.y), leg.At(share, to.x, to.y),
-                        leg.Axis() == 0 ? Vec3{size.z, size.y, size.x} : size, cycle, phase);
+        site.AddCrusher(leg.At(share, from.x, from.y), leg.At(share, to.x, to.y), cycle, phase,
+                        leg.Axis() == 0 ? Vec3{size.z, size.y, size.x} : size);
     };
     switch (leg.hazard) {
     case GauntletHazard::Crushers: {
@@ -26,9 +26,9 @@ void AddHazards(GauntletSite& site, const Leg& leg)
         return site.AddEnemy(Scout, leg.At(0.85f, 2, 5));
     }
     case GauntletHazard::Beams:
-        site.AddBeam(leg.At(0.3f, 0, 9.2f), Down, leg.dir, 48, 1.7f, 0.2f);
-        site.AddBeam(leg.At(0.55f, -5.4f, 5), leg.Side(), Up, 44, 2.2f, 0.5f);
-        site.AddBeam(leg.At(0.78f, 5.4f, 5), -leg.Side(), Up, 44, 2.4f, 2.1f);
+        site.AddBeam(leg.At(0.3f, 0, 9.2f), leg.dir, 48, 1.7f, 0.2f);
+        site.AddBeam(leg.At(0.55f, -5.4f, 5), Up, 44, 2.2f, 0.5f, leg.Side());
+        site.AddBeam(leg.At(0.78f, 5.4f, 5), Up, 44, 2.4f, 2.1f, -leg.Side());
         return site.AddEnemy(Stalker, leg.At(0.9f, 0, 5));
     case GauntletHazard::Presses: {
         constexpr Vec3 Head{12, 5, 3.2f};
@@ -61,10 +61,10 @@ void FurnishHall(GauntletSite& site, const Hall& hall, size_t index, int tier)
         site.AddCache(c + Vec3{0, -7.5f, -6});
         site.AddEnemy(Stalker, c + Vec3{-8, -6, 0});
         site.AddEnemy(Sentinel, c + Vec3{8, 6, 4});
-        return site.AddBeam(c + Vec3{0, 13.2f, 0}, Down, Right, 44, 1.9f, 0.5f);
+        return site.AddBeam(c + Vec3{0, 13.2f, 0}, Right, 44, 1.9f, 0.5f);
     }
-    site.AddSpawner(c + Vec3{-9.6f, 8.5f, 9.6f}, AngleAxis(135, Up), {Scout, Stalker});
-    site.AddSpawner(c + Vec3{9.6f, 8.5f, -9.6f}, AngleAxis(-45, Up), {Scout, Stalker});
+    site.AddSpawner(c + Vec3{-9.6f, 8.5f, 9.6f}, Turned(135), {Scout, Stalker});
+    site.AddSpawner(c + Vec3{9.6f, 8.5f, -9.6f}, Turned(-45), {Scout, Stalker});
     site.AddEnemy(Stalker, c + Vec3{-6, 7, -5});
     site.AddEnemy(index < 2 && tier < 4 ? Stalker : Sentinel, c + Vec3{6, 8, 5});
     site.AddEnemy(Scout, c + Vec3{0, 5, -8});

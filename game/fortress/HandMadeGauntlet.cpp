@@ -1,4 +1,3 @@
-#include "game/enemies/UlmecEnemyFactory.h"
 #include "game/facility/DoorPlacement.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fortress/CampaignGauntletBuilder.h"
@@ -40,7 +39,7 @@ public:
         FurnishEngineHall(site);
         if (hasShaft)
             FurnishShaft(site);
-        FurnishLongTunnel(site, root);
+        FurnishLongTunnel(site);
         if (hasRing)
             FurnishRing(site);
         Gameplay::ScanTarget::Create(site.MarkWeakWalls(weakWalls), {27, 5, 75}, Gameplay::ScanKind::Vault,
@@ -150,15 +149,13 @@ private:
 
     // ---- What waits -------------------------------------------------------------------------------------------------
 
-    static Quat Turned(float degrees) { return AngleAxis(degrees, Up); }
-
     void FurnishFirstLeg(GauntletSite& site)
     {
         constexpr Vec3 Head{4.5f, 9, 3.2f};
-        site.AddCrusher({-4.5f, 5, 22}, {1.5f, 5, 22}, Head, 3.2f, 0);
-        site.AddCrusher({4.5f, 5, 38}, {-1.5f, 5, 38}, Head, 3, 1.5f);
-        site.AddBeam({0, 9.2f, 30}, Down, Forward, 48, 1.7f, 0.2f);
-        site.AddBeam({0, 9.2f, 48}, Down, Forward, 50, 2, 1.9f);
+        site.AddCrusher({-4.5f, 5, 22}, {1.5f, 5, 22}, 3.2f, 0, Head);
+        site.AddCrusher({4.5f, 5, 38}, {-1.5f, 5, 38}, 3, 1.5f, Head);
+        site.AddBeam({0, 9.2f, 30}, Forward, 48, 1.7f, 0.2f);
+        site.AddBeam({0, 9.2f, 48}, Forward, 50, 2, 1.9f);
         site.AddSpawner({5.2f, 5.5f, 34}, Turned(-90), {Scout, Stalker});
         site.AddEnemy(Scout, {-2.5f, 4.5f, 28});
         site.AddEnemy(Scout, {2.5f, 5.5f, 46});
@@ -169,7 +166,7 @@ private:
     void FurnishEngineHall(GauntletSite& site)
     {
         if (tier > 1)
-            site.AddBeam({0, 13, 75}, Down, Right, 52, 2.1f, 0.9f);
+            site.AddBeam({0, 13, 75}, Right, 52, 2.1f, 0.9f);
         site.AddSpawner({-13.1f, 8.5f, 75}, Turned(90), {Scout, Stalker});
         site.AddSpawner({13.1f, 8.5f, 75}, Turned(-90), {Scout, Stalker});
         site.AddEnemy(Stalker, {-7, 7, 70});
@@ -189,20 +186,20 @@ private:
         site.AddCache({0, -7.5f, 97});
         site.AddEnemy(Stalker, {-8, -6, 104});
         site.AddEnemy(Sentinel, {8, 6, 104});
-        site.AddBeam({0, 13.2f, 104}, Down, Right, 44, 1.9f, 0.5f);
+        site.AddBeam({0, 13.2f, 104}, Right, 44, 1.9f, 0.5f);
     }
 
-    void FurnishLongTunnel(GauntletSite& site, SceneObject& root)
+    void FurnishLongTunnel(GauntletSite& site)
     {
-        site.AddCrusher({0, 11, from + 16}, {0, 4, from + 16}, {12, 5, 3.2f}, 2.6f, 0.4f);
-        site.AddCrusher({-5, 6, from + 36}, {2, 6, from + 36}, {5.5f, 11, 3.2f}, 2.5f, 1.4f);
-        site.AddBeam({-6.2f, 6, from + 26}, Right, Up, 44, 2.2f, 0.5f);
-        site.AddBeam({6.2f, 6, from + 46}, Left, Up, 44, 2.4f, 2.1f);
+        site.AddCrusher({0, 11, from + 16}, {0, 4, from + 16}, 2.6f, 0.4f, {12, 5, 3.2f});
+        site.AddCrusher({-5, 6, from + 36}, {2, 6, from + 36}, 2.5f, 1.4f, {5.5f, 11, 3.2f});
+        site.AddBeam({-6.2f, 6, from + 26}, Up, 44, 2.2f, 0.5f, Right);
+        site.AddBeam({6.2f, 6, from + 46}, Up, 44, 2.4f, 2.1f, Left);
         site.AddSpawner({-6.2f, 6.5f, from + 38}, Turned(90), {Stalker, Sentinel});
         site.AddEnemy(Stalker, {0, 6.5f, from + 28});
         site.AddEnemy(tier > 5 ? Archon : Sentinel, {0, 5.5f, last + 8});
         site.AddEnemy(Stalker, {14, 5, from + 29});
-        Gameplay::UlmecEnemyFactory::SpawnMiniBossJumpScare(root, {-11, 6.5f, from + 32}, Turned(180), false);
+        site.AddJumpScare({-11, 6.5f, from + 32});
         site.AddCache({14, 4.5f, from + 38});
         site.AddCache({-13, 5.5f, from + 42});
     }
@@ -212,7 +209,7 @@ private:
         site.AddShard({0, 4.5f, ring});
         site.AddEnemy(Sentinel, {-8, 6, ring - 6});
         site.AddEnemy(Archon, {8, 7, ring + 6});
-        site.AddBeam({0, 14.2f, ring}, Down, Forward, 46, 2.3f, 0.3f);
+        site.AddBeam({0, 14.2f, ring}, Forward, 46, 2.3f, 0.3f);
     }
 
     FacilityLayout layout;

@@ -1,5 +1,6 @@
 #include "game/fortress/HandMadeLayout.h"
 #include "game/fortress/HandMadeSite.h"
+#include "game/pilot/ScanTarget.h"
 
 // The first sector: three storeys around a lift shaft.
 namespace Korvane::Facility {
@@ -8,7 +9,7 @@ namespace {
 using namespace FacilityBuilder;
 using enum CathedralBuilder::CathedralVariant;
 using enum Gameplay::UlmecTier;
-using Gameplay::KeycardColor, Weapons::UpgradeId;
+using Gameplay::KeycardColor, Gameplay::ScanKind, Gameplay::ScanTarget, Weapons::UpgradeId;
 using Type = RoomType;
 using Style = BoxStyle;
 using Shape = BoxShape;
@@ -43,104 +44,104 @@ enum RoomId {
 /// From the second planet on.
 void SetTraps(const HandMadeSite& site)
 {
-    site.AddBeam(Fuel, {29, 11.2f, 24}, Right, 44, 1.8f, 0.3f);
-    site.AddCrusher(UpperHall, {-8, 18.5f, -1}, {0, 18.5f, -1}, 2.8f, 0.5f);
-    site.AddBeam(EastEngine, {35, 25, 52}, Forward, 46, 2, 1.1f);
+    site[Fuel].AddBeam({29, 11.2f, 24}, Right, 44, 1.8f, 0.3f);
+    site[UpperHall].AddCrusher({-8, 18.5f, -1}, {0, 18.5f, -1}, 2.8f, 0.5f);
+    site[EastEngine].AddBeam({35, 25, 52}, Forward, 46, 2, 1.1f);
 
     site.AddShard({53.5f, 17.5f, 28});
-    site.AddCache(TrapVault, {51, 16.5f, 24});
-    site.AddCache(TrapVault, {56, 16.5f, 32});
-    site.AddProtector(TrapVault, Sentinel, {53.5f, 17.5f, 28}, {53.5f, 20, 28});
-    site.AddBeam(TrapVault, {53.5f, 24.2f, 28}, Right, 44, 1.9f, 0.7f);
-    site.MarkVault({53.5f, 17.5f, 28}, fmt::format("SECTOR {:02} TRAP VAULT", site.tier));
+    site[TrapVault].AddCache({51, 16.5f, 24});
+    site[TrapVault].AddCache({56, 16.5f, 32});
+    site[TrapVault].AddProtector(Sentinel, {53.5f, 17.5f, 28}, {53.5f, 20, 28});
+    site[TrapVault].AddBeam({53.5f, 24.2f, 28}, Right, 44, 1.9f, 0.7f);
+    ScanTarget::Create(site.root, {53.5f, 17.5f, 28}, ScanKind::Vault, fmt::format("SECTOR {:02} TRAP VAULT", site.tier));
 
-    site.AddBeam(NorthPump, {30, 9.2f, 47}, Right, 44, 2.1f, 0.4f);
-    site.AddBeam(WestLab, {-31, 25, -1}, Forward, 48, 2.2f, 1.5f);
+    site[NorthPump].AddBeam({30, 9.2f, 47}, Right, 44, 2.1f, 0.4f);
+    site[WestLab].AddBeam({-31, 25, -1}, Forward, 48, 2.2f, 1.5f);
 }
 
 void FurnishUpperVault(const HandMadeSite& site)
 {
     site.AddShard({26, 32, 25});
-    site.AddCache(UpperVault, {22, 30, 21});
-    site.AddProtector(UpperVault, Archon, {26, 32, 25}, {29, 33, 29});
-    site.AddBeam(UpperVault, {26, 38.2f, 25}, Right, 44, 2.2f, 0.6f);
+    site[UpperVault].AddCache({22, 30, 21});
+    site[UpperVault].AddProtector(Archon, {26, 32, 25}, {29, 33, 29});
+    site[UpperVault].AddBeam({26, 38.2f, 25}, Right, 44, 2.2f, 0.6f);
 }
 
 void Furnish(const HandMadeSite& site)
 {
     for (const Vec3 at : {Vec3{2, 4, 45}, {-34, 18, 49}, {30, 18, -1}})
         site.AddShard(at);
-    site.AddArmory(Lift, {0, 3, 22}, "fac1_armory_lift", UpgradeId::Rail);
-    site.AddArmory(WestHub, {-26, 17.5f, 24}, "fac1_armory_west", UpgradeId::Arc);
-    site.AddCache(EastGuard, {47.5f, 11, -1});
-    site.AddCache(WestLab, {-46, 18.5f, 22});
-    site.AddCache(UpperHall, {5, 25, -13.5f});
+    site[Lift].AddArmory({0, 3, 22}, "fac1_armory_lift", UpgradeId::Rail);
+    site[WestHub].AddArmory({-26, 17.5f, 24}, "fac1_armory_west", UpgradeId::Arc);
+    site[EastGuard].AddCache({47.5f, 11, -1});
+    site[WestLab].AddCache({-46, 18.5f, 22});
+    site[UpperHall].AddCache({5, 25, -13.5f});
 
-    site.AddEnemy(EastGuard, site.tier >= 2 ? Stalker : Scout, {23, 4.5f, -1});
-    site.AddEnemy(EastGuard, Stalker, {31, 5.5f, 2});
+    site[EastGuard].AddEnemy(site.tier >= 2 ? Stalker : Scout, {23, 4.5f, -1});
+    site[EastGuard].AddEnemy(Stalker, {31, 5.5f, 2});
     if (site.tier >= 2)
         SetTraps(site);
     if (site.tier >= 7)
         FurnishUpperVault(site);
 
-    site.AddSpawner(Fuel, {38.6f, 5.5f, 24}, -90, {Scout, Stalker});
-    site.AddProtector(Fuel, Sentinel, {31, 3.5f, 24}, {27.5f, 6, 24});
-    site.AddEnemy(Fuel, Stalker, {23, 5, 18});
-    site.AddEnemy(NorthPump, Stalker, {30, 5, 47});
-    site.AddJumpScare(NorthPump, {28, 7, 49});
-    site.AddEnemy(Substation, Scout, {-3, 4.5f, 45});
-    site.AddEnemy(Substation, Stalker, {6, 5, 46});
-    site.AddEnemy(WestFilter, Scout, {-25, 5, -1});
-    site.AddEnemy(WestJunction, Scout, {-27, 5.5f, 16.5f});
-    site.AddEnemy(WestJunction, Stalker, {-27, 5.5f, 27.5f});
+    site[Fuel].AddSpawner({38.6f, 5.5f, 24}, Turned(-90), {Scout, Stalker});
+    site[Fuel].AddProtector(Sentinel, {31, 3.5f, 24}, {27.5f, 6, 24});
+    site[Fuel].AddEnemy(Stalker, {23, 5, 18});
+    site[NorthPump].AddEnemy(Stalker, {30, 5, 47});
+    site[NorthPump].AddJumpScare({28, 7, 49});
+    site[Substation].AddEnemy(Scout, {-3, 4.5f, 45});
+    site[Substation].AddEnemy(Stalker, {6, 5, 46});
+    site[WestFilter].AddEnemy(Scout, {-25, 5, -1});
+    site[WestJunction].AddEnemy(Scout, {-27, 5.5f, 16.5f});
+    site[WestJunction].AddEnemy(Stalker, {-27, 5.5f, 27.5f});
 
     site.AddShard({-29, 3.5f, 52});
-    site.AddCache(MunitionsCache, {-32, 3, 49});
-    site.AddCache(MunitionsCache, {-26, 3, 49});
-    site.AddProtector(MunitionsCache, Sentinel, {-29, 3.5f, 52}, {-29, 5.5f, 48});
-    site.AddEnemy(MunitionsCache, Stalker, {-24, 5, 53});
+    site[MunitionsCache].AddCache({-32, 3, 49});
+    site[MunitionsCache].AddCache({-26, 3, 49});
+    site[MunitionsCache].AddProtector(Sentinel, {-29, 3.5f, 52}, {-29, 5.5f, 48});
+    site[MunitionsCache].AddEnemy(Stalker, {-24, 5, 53});
 
-    site.AddEnemy(WestHub, Scout, {-24, 18.5f, 22});
-    site.AddEnemy(WestHub, Stalker, {-29, 19.5f, 27});
-    site.AddSpawner(WestLab, {-40.6f, 19.5f, -1}, 90, {Scout, Stalker});
-    site.AddProtector(WestLab, Sentinel, {-32, 17.5f, -1}, {-28, 19.5f, -1});
-    site.AddProtector(WestLab, Stalker, {-32, 17.5f, -1}, {-34, 20.5f, 4});
-    site.AddEnemy(UpperHall, Stalker, {0, 19, -1});
-    site.AddEnemy(Cryo, Stalker, {-34, 19, 45});
-    site.AddEnemy(Cryo, Sentinel, {-34, 19.5f, 53});
+    site[WestHub].AddEnemy(Scout, {-24, 18.5f, 22});
+    site[WestHub].AddEnemy(Stalker, {-29, 19.5f, 27});
+    site[WestLab].AddSpawner({-40.6f, 19.5f, -1}, Turned(90), {Scout, Stalker});
+    site[WestLab].AddProtector(Sentinel, {-32, 17.5f, -1}, {-28, 19.5f, -1});
+    site[WestLab].AddProtector(Stalker, {-32, 17.5f, -1}, {-34, 20.5f, 4});
+    site[UpperHall].AddEnemy(Stalker, {0, 19, -1});
+    site[Cryo].AddEnemy(Stalker, {-34, 19, 45});
+    site[Cryo].AddEnemy(Sentinel, {-34, 19.5f, 53});
 
     site.AddShard({-34, 17.5f, 76});
-    site.AddCache(CryoVault, {-37, 17, 74});
-    site.AddCache(CryoVault, {-31, 17, 74});
-    site.AddSpawner(CryoVault, {-34, 19.5f, 81.6f}, 180, {Scout, Stalker});
-    site.AddProtector(CryoVault, Sentinel, {-34, 17.5f, 76}, {-34, 19.5f, 71});
-    site.AddEnemy(CryoVault, Stalker, {-30, 18.5f, 78});
+    site[CryoVault].AddCache({-37, 17, 74});
+    site[CryoVault].AddCache({-31, 17, 74});
+    site[CryoVault].AddSpawner({-34, 19.5f, 81.6f}, Turned(180), {Scout, Stalker});
+    site[CryoVault].AddProtector(Sentinel, {-34, 17.5f, 76}, {-34, 19.5f, 71});
+    site[CryoVault].AddEnemy(Stalker, {-30, 18.5f, 78});
 
-    site.AddEnemy(Turbine, Scout, {21, 19, 21});
-    site.AddEnemy(Turbine, Stalker, {28, 20, 28});
-    site.AddEnemy(Auxiliary, Stalker, {25, 19, 0});
-    site.AddEnemy(Auxiliary, Stalker, {36, 19.5f, -2});
-    site.AddSpawner(EastEngine, {41.8f, 16.5f, 52}, -90, {Stalker, Sentinel});
-    site.AddProtector(EastEngine, Sentinel, {35, 17.5f, 52}, {30, 19.5f, 47});
-    site.AddProtector(EastEngine, Sentinel, {35, 17.5f, 52}, {32, 20.5f, 57});
-    site.AddEnemy(EastEngine, Stalker, {38, 20, 46});
+    site[Turbine].AddEnemy(Scout, {21, 19, 21});
+    site[Turbine].AddEnemy(Stalker, {28, 20, 28});
+    site[Auxiliary].AddEnemy(Stalker, {25, 19, 0});
+    site[Auxiliary].AddEnemy(Stalker, {36, 19.5f, -2});
+    site[EastEngine].AddSpawner({41.8f, 16.5f, 52}, Turned(-90), {Stalker, Sentinel});
+    site[EastEngine].AddProtector(Sentinel, {35, 17.5f, 52}, {30, 19.5f, 47});
+    site[EastEngine].AddProtector(Sentinel, {35, 17.5f, 52}, {32, 20.5f, 57});
+    site[EastEngine].AddEnemy(Stalker, {38, 20, 46});
 
     site.AddShard({35, 17.5f, 82});
-    site.AddCache(HeavyArmory, {31, 17, 80});
-    site.AddCache(HeavyArmory, {39, 17, 80});
-    site.AddCache(HeavyArmory, {35, 21, 84});
-    site.AddProtector(HeavyArmory, Sentinel, {35, 17.5f, 82}, {35, 19.5f, 77});
-    site.AddEnemy(HeavyArmory, Stalker, {30, 19, 84});
-    site.AddEnemy(HeavyArmory, Stalker, {40, 19, 84});
+    site[HeavyArmory].AddCache({31, 17, 80});
+    site[HeavyArmory].AddCache({39, 17, 80});
+    site[HeavyArmory].AddCache({35, 21, 84});
+    site[HeavyArmory].AddProtector(Sentinel, {35, 17.5f, 82}, {35, 19.5f, 77});
+    site[HeavyArmory].AddEnemy(Stalker, {30, 19, 84});
+    site[HeavyArmory].AddEnemy(Stalker, {40, 19, 84});
 
-    site.AddEnemy(CommandDeck, Stalker, {5, 33, 2});
-    site.AddEnemy(CommandDeck, Sentinel, {-6, 33.5f, 1});
+    site[CommandDeck].AddEnemy(Stalker, {5, 33, 2});
+    site[CommandDeck].AddEnemy(Sentinel, {-6, 33.5f, 1});
     site.AddShard({-30, 31.5f, 2});
-    site.AddCache(CommandVault, {-33, 31, -2});
-    site.AddCache(CommandVault, {-33, 31, 6});
-    site.AddSpawner(CommandVault, {-36.6f, 33, 2}, 90, {Stalker, Sentinel});
-    site.AddProtector(CommandVault, Sentinel, {-30, 31.5f, 2}, {-27, 33, 2});
-    site.AddEnemy(CommandVault, Stalker, {-31, 34, 6});
+    site[CommandVault].AddCache({-33, 31, -2});
+    site[CommandVault].AddCache({-33, 31, 6});
+    site[CommandVault].AddSpawner({-36.6f, 33, 2}, Turned(90), {Stalker, Sentinel});
+    site[CommandVault].AddProtector(Sentinel, {-30, 31.5f, 2}, {-27, 33, 2});
+    site[CommandVault].AddEnemy(Stalker, {-31, 34, 6});
 
     site.GuardCpu(Chamber, {{Stalker, {-13, 30, 62}},
                             {Stalker, {13, 30, 74}},

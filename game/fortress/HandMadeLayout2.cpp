@@ -35,56 +35,56 @@ void Furnish(const HandMadeSite& site)
 {
     for (const Vec3 at : {Vec3{72, 4, 25}, {-2, 18, 28}, {-30, -6, 24}})
         site.AddShard(at);
-    site.AddArmory(Concourse, {0, 3, 18}, "fac2_armory_concourse", UpgradeId::Arc);
-    site.AddArmory(Donut, {31, 3.5f, 25}, "fac2_armory_donut", UpgradeId::Cutter);
-    site.AddCache(Concourse, {0, -5, 25});
-    site.AddCache(Donut, {39, 4, 32.5f});
-    site.AddCache(SurgeDome, {76, 5, 18});
+    site[Concourse].AddArmory({0, 3, 18}, "fac2_armory_concourse", UpgradeId::Arc);
+    site[Donut].AddArmory({31, 3.5f, 25}, "fac2_armory_donut", UpgradeId::Cutter);
+    site[Concourse].AddCache({0, -5, 25});
+    site[Donut].AddCache({39, 4, 32.5f});
+    site[SurgeDome].AddCache({76, 5, 18});
 
-    site.AddConduit(Concourse, {-10, 11.2f, 25}, {10, 11.2f, 25});
-    site.AddConduit(BlueVault, {-35, -1.8f, -8}, {-25, -1.8f, -8});
-    site.AddConduit(Donut, {28.5f, 11.5f, 22}, {28.5f, 11.5f, 32});
-    site.AddConduit(GoldVault, {-37, 27.8f, 19.5f}, {-29, 27.8f, 19.5f});
-    site.AddBeam(Donut, {39, 25.5f, 15.5f}, Right, 44, 2, 0.5f);
-    site.AddBeam(RedVault, {39, 12, 62}, Forward, 44, 1.9f, 0.9f);
-    site.AddCrusher(SurgeDome, {66, 7, 25}, {78, 7, 25}, 2.7f, 0.4f);
+    site[Concourse].AddConduit({-10, 11.2f, 25}, {10, 11.2f, 25});
+    site[BlueVault].AddConduit({-35, -1.8f, -8}, {-25, -1.8f, -8});
+    site[Donut].AddConduit({28.5f, 11.5f, 22}, {28.5f, 11.5f, 32});
+    site[GoldVault].AddConduit({-37, 27.8f, 19.5f}, {-29, 27.8f, 19.5f});
+    site[Donut].AddBeam({39, 25.5f, 15.5f}, Right, 44, 2, 0.5f);
+    site[RedVault].AddBeam({39, 12, 62}, Forward, 44, 1.9f, 0.9f);
+    site[SurgeDome].AddCrusher({66, 7, 25}, {78, 7, 25}, 2.7f, 0.4f);
     if (site.tier >= 4) {
         site.AddShard({0, 17.5f, 4});
-        site.AddCache(TrapVault, {-7, 16, 2});
-        site.AddProtector(TrapVault, site.tier >= 7 ? Archon : Sentinel, {0, 17.5f, 4}, {6, 19, 4});
-        site.AddBeam(TrapVault, {0, 24.2f, 4}, Right, 44, 2.1f, 0.8f);
+        site[TrapVault].AddCache({-7, 16, 2});
+        site[TrapVault].AddProtector(site.tier >= 7 ? Archon : Sentinel, {0, 17.5f, 4}, {6, 19, 4});
+        site[TrapVault].AddBeam({0, 24.2f, 4}, Right, 44, 2.1f, 0.8f);
     }
 
-    site.AddEnemy(Concourse, Stalker, {-8, 4, 24});
-    site.AddEnemy(Concourse, Stalker, {9, 3, 27});
-    site.AddEnemy(Cistern, Scout, {-30, -2, 24});
-    site.AddEnemy(Cistern, Stalker, {-28, -9, 22});
-    site.AddSpawner(BlueVault, {-42.5f, -7, -8}, 90, {Scout, Stalker});
-    site.AddProtector(BlueVault, Sentinel, {-30, -10.5f, -8}, {-25, -7, -5});
-    site.AddEnemy(BlueVault, Stalker, {-34, -8, -12});
-    site.AddEnemy(Donut, Stalker, {31, 5, 17});
-    site.AddEnemy(Donut, Sentinel, {46, 14, 35});
-    site.AddSpawner(Donut, {52.5f, 16, 27}, -90, {Scout, Stalker});
-    site.AddEnemy(SurgeDome, Stalker, {67, 5, 20});
-    site.AddEnemy(SurgeDome, Sentinel, {76, 6, 30});
-    site.AddSpawner(RedVault, {39, 5, 72.5f}, 180, {Stalker, Sentinel});
-    site.AddProtector(RedVault, Sentinel, {39, 1.5f, 62}, {34, 4, 57});
-    site.AddProtector(RedVault, Stalker, {39, 1.5f, 62}, {45, 5, 66});
-    site.AddEnemy(Bridge, Stalker, {0, 19, 28});
-    site.AddSpawner(GoldVault, {-44.5f, 20, 28}, 90, {Stalker, Sentinel});
-    site.AddProtector(GoldVault, Sentinel, {-33, 17.5f, 28}, {-28, 19, 23});
-    site.AddProtector(GoldVault, site.tier > 2 ? Archon : Sentinel, {-33, 17.5f, 28}, {-37, 20, 34});
+    site[Concourse].AddEnemy(Stalker, {-8, 4, 24});
+    site[Concourse].AddEnemy(Stalker, {9, 3, 27});
+    site[Cistern].AddEnemy(Scout, {-30, -2, 24});
+    site[Cistern].AddEnemy(Stalker, {-28, -9, 22});
+    site[BlueVault].AddSpawner({-42.5f, -7, -8}, Turned(90), {Scout, Stalker});
+    site[BlueVault].AddProtector(Sentinel, {-30, -10.5f, -8}, {-25, -7, -5});
+    site[BlueVault].AddEnemy(Stalker, {-34, -8, -12});
+    site[Donut].AddEnemy(Stalker, {31, 5, 17});
+    site[Donut].AddEnemy(Sentinel, {46, 14, 35});
+    site[Donut].AddSpawner({52.5f, 16, 27}, Turned(-90), {Scout, Stalker});
+    site[SurgeDome].AddEnemy(Stalker, {67, 5, 20});
+    site[SurgeDome].AddEnemy(Sentinel, {76, 6, 30});
+    site[RedVault].AddSpawner({39, 5, 72.5f}, Turned(180), {Stalker, Sentinel});
+    site[RedVault].AddProtector(Sentinel, {39, 1.5f, 62}, {34, 4, 57});
+    site[RedVault].AddProtector(Stalker, {39, 1.5f, 62}, {45, 5, 66});
+    site[Bridge].AddEnemy(Stalker, {0, 19, 28});
+    site[GoldVault].AddSpawner({-44.5f, 20, 28}, Turned(90), {Stalker, Sentinel});
+    site[GoldVault].AddProtector(Sentinel, {-33, 17.5f, 28}, {-28, 19, 23});
+    site[GoldVault].AddProtector(site.tier > 2 ? Archon : Sentinel, {-33, 17.5f, 28}, {-37, 20, 34});
 
     site.AddShard({-60, -9, -8});
-    site.AddCache(CisternVault, {-63, -10, -12});
-    site.AddProtector(CisternVault, Sentinel, {-60, -9, -8}, {-58, -8, -5});
+    site[CisternVault].AddCache({-63, -10, -12});
+    site[CisternVault].AddProtector(Sentinel, {-60, -9, -8}, {-58, -8, -5});
     site.AddShard({72, 5, 53});
-    site.AddCache(SurgeAnnex, {68, 4, 56});
-    site.AddProtector(SurgeAnnex, Sentinel, {72, 5, 53}, {75, 5, 50});
+    site[SurgeAnnex].AddCache({68, 4, 56});
+    site[SurgeAnnex].AddProtector(Sentinel, {72, 5, 53}, {75, 5, 50});
     site.AddShard({-33, 18, 57});
-    site.AddCache(UpperArmory, {-36, 18, 61});
-    site.AddSpawner(UpperArmory, {-33, 20, 64.5f}, 180, {Stalker, Sentinel});
-    site.AddProtector(UpperArmory, Sentinel, {-33, 18, 57}, {-31, 19, 54});
+    site[UpperArmory].AddCache({-36, 18, 61});
+    site[UpperArmory].AddSpawner({-33, 20, 64.5f}, Turned(180), {Stalker, Sentinel});
+    site[UpperArmory].AddProtector(Sentinel, {-33, 18, 57}, {-31, 19, 54});
 
     site.GuardCpu(Chamber, {{Stalker, {-14, 28, 64}},
                             {Stalker, {14, 28, 82}},

@@ -34,45 +34,45 @@ void Furnish(const HandMadeSite& site)
 {
     for (const Vec3 at : {Vec3{35, -9.5f, 4}, {37, 4.5f, 25}, {37, 22, 26}})
         site.AddShard(at);
-    site.AddArmory(Chasm, {-4.5f, 2.5f, 27}, "fac3_armory_chasm", UpgradeId::Rail);
-    site.AddArmory(EastSynthesis, {32, 3.5f, 25}, "fac3_armory_east", UpgradeId::Arc);
-    site.AddCache(Chasm, {0, -11, 27});
-    site.AddCache(SlagRing, {35, -10, -8});
-    site.AddCache(UpperEast, {42, 20, 26});
+    site[Chasm].AddArmory({-4.5f, 2.5f, 27}, "fac3_armory_chasm", UpgradeId::Rail);
+    site[EastSynthesis].AddArmory({32, 3.5f, 25}, "fac3_armory_east", UpgradeId::Arc);
+    site[Chasm].AddCache({0, -11, 27});
+    site[SlagRing].AddCache({35, -10, -8});
+    site[UpperEast].AddCache({42, 20, 26});
 
-    site.AddConduit(EastSynthesis, {31, 11.2f, 25}, {43, 11.2f, 25});
-    site.AddConduit(RedVault, {38, 13.2f, 52}, {38, 13.2f, 64});
-    site.AddConduit(UpperEast, {31, 29.2f, 26}, {43, 29.2f, 26});
-    site.AddConduit(GoldVault, {-39, 30.8f, 19.5f}, {-31, 30.8f, 19.5f});
-    site.AddBeam(EastSynthesis, {37, 11.2f, 25}, Right, 44, 2, 0.4f);
-    site.AddBeam(RedVault, {38, 13.2f, 58}, Forward, 46, 2.2f, 0.9f);
-    site.AddCrusher(UpperEast, {32, 23, 26}, {42, 23, 26}, 2.5f, 0.5f);
+    site[EastSynthesis].AddConduit({31, 11.2f, 25}, {43, 11.2f, 25});
+    site[RedVault].AddConduit({38, 13.2f, 52}, {38, 13.2f, 64});
+    site[UpperEast].AddConduit({31, 29.2f, 26}, {43, 29.2f, 26});
+    site[GoldVault].AddConduit({-39, 30.8f, 19.5f}, {-31, 30.8f, 19.5f});
+    site[EastSynthesis].AddBeam({37, 11.2f, 25}, Right, 44, 2, 0.4f);
+    site[RedVault].AddBeam({38, 13.2f, 58}, Forward, 46, 2.2f, 0.9f);
+    site[UpperEast].AddCrusher({32, 23, 26}, {42, 23, 26}, 2.5f, 0.5f);
 
-    site.AddEnemy(Chasm, Stalker, {-8, 5, 26});
-    site.AddEnemy(Chasm, Sentinel, {8, 21, 27});
-    site.AddEnemy(LowerShaft, Stalker, {-31, -3, 25});
-    site.AddSpawner(BlueVault, {-44.5f, -7, -6}, 90, {Stalker, Sentinel});
-    site.AddProtector(BlueVault, Sentinel, {-32, -10.5f, -6}, {-25, -7, -6});
-    site.AddEnemy(SlagRing, Sentinel, {35, -7, -10});
-    site.AddEnemy(EastSynthesis, Stalker, {34, 5, 22});
-    site.AddEnemy(EastSynthesis, Sentinel, {42, 6, 30});
-    site.AddSpawner(RedVault, {38, 6, 68.5f}, 180, {Stalker, Sentinel});
-    site.AddProtector(RedVault, Sentinel, {38, 3.5f, 58}, {32, 5, 54});
-    site.AddProtector(RedVault, site.tier > 5 ? Archon : Sentinel, {38, 3.5f, 58}, {44, 6, 62});
-    site.AddEnemy(UpperEast, Sentinel, {36, 23, 26});
-    site.AddSpawner(GoldVault, {-44.5f, 24, 27}, 90, {Stalker, Sentinel});
-    site.AddProtector(GoldVault, Sentinel, {-35, 21.5f, 27}, {-30, 23, 22});
-    site.AddProtector(GoldVault, Archon, {-35, 21.5f, 27}, {-39, 24, 32});
+    site[Chasm].AddEnemy(Stalker, {-8, 5, 26});
+    site[Chasm].AddEnemy(Sentinel, {8, 21, 27});
+    site[LowerShaft].AddEnemy(Stalker, {-31, -3, 25});
+    site[BlueVault].AddSpawner({-44.5f, -7, -6}, Turned(90), {Stalker, Sentinel});
+    site[BlueVault].AddProtector(Sentinel, {-32, -10.5f, -6}, {-25, -7, -6});
+    site[SlagRing].AddEnemy(Sentinel, {35, -7, -10});
+    site[EastSynthesis].AddEnemy(Stalker, {34, 5, 22});
+    site[EastSynthesis].AddEnemy(Sentinel, {42, 6, 30});
+    site[RedVault].AddSpawner({38, 6, 68.5f}, Turned(180), {Stalker, Sentinel});
+    site[RedVault].AddProtector(Sentinel, {38, 3.5f, 58}, {32, 5, 54});
+    site[RedVault].AddProtector(site.tier > 5 ? Archon : Sentinel, {38, 3.5f, 58}, {44, 6, 62});
+    site[UpperEast].AddEnemy(Sentinel, {36, 23, 26});
+    site[GoldVault].AddSpawner({-44.5f, 24, 27}, Turned(90), {Stalker, Sentinel});
+    site[GoldVault].AddProtector(Sentinel, {-35, 21.5f, 27}, {-30, 23, 22});
+    site[GoldVault].AddProtector(Archon, {-35, 21.5f, 27}, {-39, 24, 32});
 
     site.AddShard({-35, -9, 48});
-    site.AddCache(AbyssalCache, {-38, -10, 52});
-    site.AddProtector(AbyssalCache, Sentinel, {-35, -9, 48}, {-31, -8, 45});
+    site[AbyssalCache].AddCache({-38, -10, 52});
+    site[AbyssalCache].AddProtector(Sentinel, {-35, -9, 48}, {-31, -8, 45});
     site.AddShard({38, 5, 84});
-    site.AddCache(FoundryVault, {34, 4, 87});
-    site.AddProtector(FoundryVault, Sentinel, {38, 5, 84}, {42, 6, 81});
+    site[FoundryVault].AddCache({34, 4, 87});
+    site[FoundryVault].AddProtector(Sentinel, {38, 5, 84}, {42, 6, 81});
     site.AddShard({-35, 22, 52});
-    site.AddCache(OverwatchVault, {-38, 22, 56});
-    site.AddProtector(OverwatchVault, Archon, {-35, 22, 52}, {-31, 24, 49});
+    site[OverwatchVault].AddCache({-38, 22, 56});
+    site[OverwatchVault].AddProtector(Archon, {-35, 22, 52}, {-31, 24, 49});
 
     site.GuardCpu(Chamber, {{Sentinel, {-13, 29, 62}}, {Sentinel, {13, 29, 82}}, {Archon, {0, 34, 72}}});
 }

@@ -1,13 +1,9 @@
 #include "game/fortress/RoomSite.h"
 
 #include "engine/physics/Queries.h"
-#include "game/campaign/ShieldSpark.h"
 #include "game/common/KorvaneLayers.h"
-#include "game/enemies/UlmecEnemyFactory.h"
-#include "game/enemies/UlmecSpawnerBeacon.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/facility/SpaceShape.h"
-#include "game/hazards/ElectricalArcHazard.h"
 
 #include <optional>
 
@@ -79,18 +75,6 @@ Vec3 RoomSite::Settle(Vec3 at) const
     return at;
 }
 
-void RoomSite::AddEnemy(Tier tier, Vec3 at) const
-{
-    layout.drones.push_back(Settle(at));
-    UlmecEnemyFactory::Build(Content(), tier, layout.drones.back(), AngleAxis(180, Up));
-}
-
-void RoomSite::AddProtector(Tier tier, Vec3 guarded, Vec3 at) const
-{
-    layout.drones.push_back(Settle(at));
-    UlmecEnemyFactory::BuildProtector(Content(), tier, guarded, layout.drones.back(), AngleAxis(180, Up));
-}
-
 void RoomSite::AddSpawner(std::vector<Tier> tiers) const
 {
     constexpr float Height = 7, BeforeWall = 1.5f, Air = 0.5f;
@@ -101,18 +85,15 @@ void RoomSite::AddSpawner(std::vector<Tier> tiers) const
         const Vec3 place = FacilityBuilder::OnWall(Box(), side, middle, Box().min.y + Height, BeforeWall);
         if (SpaceSdf(place, Box()) > -Air)
             continue;
-        UlmecSpawnerBeacon::Create(Content(), place, LookRotation(-FacilityBuilder::Outward(side)), &lamps, std::move(tiers));
-        return;
+        return Site::AddSpawner(place, LookRotation(-FacilityBuilder::Outward(side)), std::move(tiers));
     }
 }
-
-void RoomSite::AddCache(Vec3 at) const { ShieldSpark::SpawnCache(&Content(), at); }
 
 void RoomSite::AddConduit(Vec3 below) const
 {
     constexpr float BelowCeiling = 0.8f, Half = 4;
     const Vec3 middle{below.x, Box().max.y - BelowCeiling, below.z};
-    ElectricalArcHazard::CreateConduitCable(Content(), middle + Left * Half, middle + Right * Half);
+    Site::AddConduit(middle + Left * Half, middle + Right * Half);
 }
 
 bool RoomSite::IsFreeOfEnemies(const Bounds& volume) const
