@@ -133,6 +133,7 @@ TEST(CellPicture, DrawsShadowsAgainOnlyWhereSomethingChangedButThereAlways)
     hall.CarveSphere({19.5f, 6, 15.5f}, 1.6f);
     hall.RebuildDirtyNow();
     crate.Object().Pose().SetPose({25, 5, 9}, Euler(0, 30, 0));
+    play.Frame(); // a spot's shadows follow a picture later
     const Picture after = Shown(play);
     EXPECT_GT(Different(before, after), 500);
 
@@ -168,6 +169,7 @@ TEST(CellPicture, ASpotReachesWhatLayInTheDarkAsSoonAsItsWallIsOpened)
 
     hall.CarveSphere({16, 4, 10.5f}, 2);
     hall.RebuildDirtyNow();
+    play.Frame();
     const Picture opened = Shown(play);
     EXPECT_GT(Different(dark, opened), 500);
     play.Frames(FramesToLearn);
@@ -405,4 +407,26 @@ TEST(CellPicture, ALampAtABodysEndShinesOnItWhereverItFliesAndAmongWhateverLamps
     for (int i = 0; i < 9; ++i)
         hall.push_back(&addLamp({0, 0, 0}, Color{1, 0, 0, 1}, 11, 30));
     check("in a bright hall");
+}
+
+TEST(CellPicture, WhatFallsIsNotDarkenedByItsOwnShadow)
+{
+    constexpr float Fall = 10.0f / 60; ///< metres a frame
+    Play play(true);
+    VoxelWorld& crate = World({16, 8, 16}, false, "Crate");
+    Fill(crate, {0, 0, 0}, crate.Dims, VoxelType::HullWhite);
+    Finish(crate);
+    auto& lamp = SceneObject::Create("Lamp").Add<SpotLight>();
+    lamp.shadows = true;
+    lamp.intensity = 46;
+    lamp.range = 34;
+    lamp.outerAngle = 118;
+    lamp.Pose().SetPose({16, 22, 16}, LookRotation(Down, Forward));
+    Eye({16, 16, 2}, {16, 8, 16});
+    for (int frame = 0; frame < 10; ++frame) {
+        crate.Object().Pose().SetPosition({14, 12 - Fall * static_cast<float>(frame), 14});
+        play.Frame();
+    }
+    const Picture falling = RenderWorld::The().Capture();
+    EXPECT_LT(Different(falling, Shown(play)), 50);
 }

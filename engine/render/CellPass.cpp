@@ -16,6 +16,7 @@ public:
     void Open(GraphicsDevice& device) override { painter.Open(device); }
     void Prepare(const FrameDescription& frame) override { painter.Prepare(pictures[frame.slot], frame); }
     void Draw(const FrameDescription& frame, int view) override { painter.Draw(pictures[frame.slot], frame, view); }
+    void PrepareNext(const FrameDescription& frame) override { painter.PrepareNext(pictures[frame.slot], frame); }
     void Close() override { painter.Close(); }
 
 private:

@@ -12,7 +12,7 @@ class GraphicsDevice;
 /// `FrameDescription::slot` names: OpenGL is done with it when `Describe` gets it again. Nothing else may be shared.
 ///
 /// In a frame: `Describe`, then `Hides` and `LampsAt` for everything else that is drawn; on the other thread `Prepare`,
-/// then `Draw` once for each view, after its opaque meshes and before its sky.
+/// then `Draw` once for each view, after its opaque meshes and before its sky, then `PrepareNext`.
 class ScenePass {
 public:
     virtual ~ScenePass() = default;
@@ -28,11 +28,13 @@ public:
 
     // ---- OpenGL's thread, context current ---------------------------------------------------------------------------
     virtual void Open(GraphicsDevice& device) = 0;
-    /// Uploads, and shadow maps.
+    /// Uploads, and shadow maps that this picture needs.
     virtual void Prepare(const FrameDescription& frame) = 0;
     /// Opaque cells of one view, front to back. On entry and on return: depth test `GL_GREATER` with writing, back faces
     /// culled (front is clockwise), no blending. Program, buffers and textures may stay as the pass leaves them.
     virtual void Draw(const FrameDescription& frame, int view) = 0;
+    /// What only later pictures read. Software OpenGL halts before it reads what was just drawn; here it halts anyway.
+    virtual void PrepareNext(const FrameDescription& frame) {}
     virtual void Close() = 0;
 };
 

@@ -100,14 +100,17 @@ void ShadowPlan::Draw(Map& map, FrameDescription& frame, CellPicture& picture)
 {
     if (!map.lamp)
         return;
-    for (const Bounds& place : changes)
-        Touch(map, place);
+    for (const Change& change : changes)
+        Touch(map, change);
     CellPicture::Shadow& shadow = picture.shadows[map.layer];
     shadow.toMap = map.view.viewProjection;
     shadow.offset = map.offset;
     if (map.stale.empty())
         return;
     const Area stale = map.stale.front();
+    // Most of what moves under a spot may throw its shadow a picture later: nobody sees that, and it saves a fifth of a great
+    // hall's time.
+    shadow.mayWait = sun ? &map == &successor : !stale.isUrgent;
     map.stale.erase(map.stale.begin());
     ViewDescription view = map.view;
     const Mat4 rows = glm::transpose(view.viewProjection);
@@ -224,6 +227,7 @@ void ShadowPlan::Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& 
     view.Aim(from, turn, projection);
     if (map.lamp != lamp || view.viewProjection != map.view.viewProjection) {
         map.stale.assign(1, {Vec2(-1), Vec2(1)});
+        map.stale.front().isUrgent = true;
         Forget(map, map.stale.front());
     }
     map.lamp = lamp;
@@ -247,8 +251,9 @@ void ShadowPlan::FollowCasters()
         caster.seenIn = frames;
         if (!isNew && caster.place.min == place.min && caster.place.max == place.max)
             continue;
-        Changed(caster.place);
-        Changed(place);
+        const Vec3 byMin = place.min - caster.place.min, byMax = place.max - caster.place.max;
+        changes.push_back({caster.place, byMin, byMax});
+        changes.push_back({place, byMin, byMax});
         caster.place = place;
     }
     std::erase_if(casters, [&](auto& entry) {
@@ -287,14 +292,18 @@ bool ShadowPlan::IsReached(int layer, const Bounds& cells, const Mat4& toWorld) 
     return false;
 }
 
-void ShadowPlan::Touch(Map& map, const Bounds& place) const
+void ShadowPlan::Touch(Map& map, const Change& change) const
 {
+    const Bounds& place = change.place;
     if (!map.view.Sees(place))
         return;
     Area area(OnScreen(map.view.viewProjection, place, Nearest));
     if (area.IsEmpty())
         return;
     Forget(map, area);
+    // What falls away from its lamp would lie in the shadow that it threw before.
+    const Vec3 away = Normalised(place.Centre() - map.view.position);
+    area.isUrgent = std::max(glm::dot(change.byMin, away), glm::dot(change.byMax, away)) > map.offset * 0.5f;
     // Things far from each other wait for their turn, unless there are so many that their shadows would lag behind.
     constexpr size_t MostWaiting = 8;
     const auto near = std::ranges::find_if(map.stale, [&](const Area& other) { return other.Touches(area); });

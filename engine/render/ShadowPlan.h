@@ -13,7 +13,7 @@ namespace Engine {
 class ShadowPlan {
 public:
     /// Something has another shape here than in the frame before.
-    void Changed(const Bounds& place) { changes.push_back(place); }
+    void Changed(const Bounds& place) { changes.push_back({place}); }
     /// Adds a view to the frame for each map that has something to draw.
     void Describe(FrameDescription& frame, CellPicture& picture);
     /// The map in which to look for a lamp's shadows on a box, or −1.
@@ -26,11 +26,12 @@ private:
     /// A part of a map, −1..1 both ways.
     struct Area {
         Vec2 from, to;
+        bool isUrgent = false; ///< the next picture needs it
         Area(Vec2 from, Vec2 to) : from(from), to(to) {}
         explicit Area(const Bounds& onMap) : Area(Vec2(onMap.min), Vec2(onMap.max)) {}
         bool IsEmpty() const { return from.x >= to.x || from.y >= to.y; }
         bool Touches(const Area& b) const { return from.x < b.to.x && b.from.x < to.x && from.y < b.to.y && b.from.y < to.y; }
-        void Add(const Area& b) { from = glm::min(from, b.from), to = glm::max(to, b.to); }
+        void Add(const Area& b) { from = glm::min(from, b.from), to = glm::max(to, b.to), isUrgent |= b.isUrgent; }
     };
     struct Map {
         int layer;
@@ -48,6 +49,10 @@ private:
         Bounds place;
         uint32_t seenIn;
     };
+    struct Change {
+        Bounds place;
+        Vec3 byMin{0}, byMax{0}; ///< metres that a caster's corners have moved
+    };
 
     void Assign(const FrameDescription& frame);
     void Draw(Map& map, FrameDescription& frame, CellPicture& picture);
@@ -60,7 +65,7 @@ private:
     void AimSun(const LampDescription& lamp, Vec3 eye);
     void Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& projection, float widest);
     void FollowCasters();
-    void Touch(Map& map, const Bounds& place) const;
+    void Touch(Map& map, const Change& change) const;
     void Forget(Map& map, const Area& area) const;
 
     std::array<Map, 3> maps{{{0}, {1}, {2}}};
@@ -68,7 +73,7 @@ private:
     size_t succeeds = 0;                          ///< which of the maps
     int tilesLeft = 0;                            ///< of the successor
     std::unordered_map<uint32_t, Caster> casters; ///< by the renderer's number
-    std::vector<Bounds> changes;
+    std::vector<Change> changes;
     uint32_t frames = 0;
     bool sun = false;
 };

@@ -89,34 +89,40 @@ void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame)
 
     if (hasShadows || frame.awaitsShadows)
         shadowMaps.Open(*device); // here, since it would take the picture from under what is drawn
-    if (hasShadows)
-        DrawShadows(picture, frame);
+    for (int map = 0; map < CellPicture::ShadowMaps; ++map)
+        if (picture.shadows[map].view >= 0 && !picture.shadows[map].mayWait)
+            DrawShadow(map, picture, frame);
 }
 
-void CellPainter::DrawShadows(CellPicture& picture, const FrameDescription& frame)
+void CellPainter::PrepareNext(CellPicture& picture, const FrameDescription& frame)
 {
-    static const ShaderFile* depth = ShaderFile::Find("CellDepth");
-    GpuProgram& program = device->Program(*depth, "#define CELLS\n#define DEPTH_ONLY\n");
-    const int pose = program.Uniform("CellPose");
     for (int map = 0; map < CellPicture::ShadowMaps; ++map) {
         CellPicture::Shadow& shadow = picture.shadows[map];
         if (shadow.askedRows.x < shadow.askedRows.y && device->DrawsOnProcessor())
             shadow.farthest = shadowMaps.Farthest(map, shadow.askedRows);
-        if (shadow.view < 0)
-            continue;
-        shadowMaps.Begin(map, shadow);
-        device->Use(program, frame, shadow.view);
-        for (uint32_t i = picture.views[shadow.view].first; i < picture.views[shadow.view].end; ++i)
-            for (const CellChunk::Kind faces : {Plain, Hot}) // the others lie over these
-                parts.push_back({{.body = picture.chunks[i].body}, i, faces});
-        Join(picture);
-        for (const Call& call : calls) {
-            glUniformMatrix4fv(pose, 1, GL_FALSE, &picture.bodies[call.state.body].toWorld[0].x);
-            Draw(call);
-        }
-        device->DrawDepth(frame, shadow.view);
-        shadowMaps.End();
+        if (shadow.view >= 0 && shadow.mayWait)
+            DrawShadow(map, picture, frame);
     }
+}
+
+void CellPainter::DrawShadow(int map, const CellPicture& picture, const FrameDescription& frame)
+{
+    static const ShaderFile* depth = ShaderFile::Find("CellDepth");
+    GpuProgram& program = device->Program(*depth, "#define CELLS\n#define DEPTH_ONLY\n");
+    const int pose = program.Uniform("CellPose");
+    const CellPicture::Shadow& shadow = picture.shadows[map];
+    shadowMaps.Begin(map, shadow);
+    device->Use(program, frame, shadow.view);
+    for (uint32_t i = picture.views[shadow.view].first; i < picture.views[shadow.view].end; ++i)
+        for (const CellChunk::Kind faces : {Plain, Hot}) // the others lie over these
+            parts.push_back({{.body = picture.chunks[i].body}, i, faces});
+    Join(picture);
+    for (const Call& call : calls) {
+        glUniformMatrix4fv(pose, 1, GL_FALSE, &picture.bodies[call.state.body].toWorld[0].x);
+        Draw(call);
+    }
+    device->DrawDepth(frame, shadow.view);
+    shadowMaps.End();
 }
 
 std::string CellPainter::Whens(const ShaderFile& shader, const FrameDescription& frame, bool shadows) const

@@ -17,6 +17,7 @@ public:
     void Close();
     void Prepare(CellPicture& picture, const FrameDescription& frame);
     void Draw(const CellPicture& picture, const FrameDescription& frame, int view);
+    void PrepareNext(CellPicture& picture, const FrameDescription& frame);
 
     static constexpr int Recipes = 26;
     /// Has a recipe's program compiled.
@@ -51,7 +52,7 @@ private:
     struct Pen;
 
     std::string Whens(const ShaderFile& shader, const FrameDescription& frame, bool shadows) const;
-    void DrawShadows(CellPicture& picture, const FrameDescription& frame);
+    void DrawShadow(int map, const CellPicture& picture, const FrameDescription& frame);
     void Join(const CellPicture& picture);
     static void Draw(const Call& call);
     void GetGoing(uint32_t drawn);

@@ -355,6 +355,9 @@ void GraphicsDevice::DrawScene(const FrameDescription& frame, float scale)
 
 void GraphicsDevice::FinishPicture(const FrameDescription& frame)
 {
+    if (cells)
+        cells->PrepareNext(frame);
+    Check("preparing cells for the next picture");
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
     if (lastView >= 0)
