@@ -1,10 +1,11 @@
-#include "bench/models/Facility.h"
 #include "bench/models/Swarm.h"
 #include "bench/models/Vault.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "engine/render/Camera.h"
 #include "engine/render/RenderWorld.h"
+#include "game/levels/SandboxBootstrap.h"
+#include "game/pilot/CampaignRunState.h"
 #include "tests/Play.h"
 
 #include <benchmark/benchmark.h>
@@ -12,8 +13,8 @@
 #include <cstdlib>
 #include <ctime>
 
-// Whole frames in models of levels that are still to be built, as a player has them: game and picture side by side, the
-// scene at half resolution. KORVANE_SCALE=1 measures at all of it, KORVANE_PICTURES=FOLDER keeps a picture of each.
+// Whole frames in a facility and in models of levels that are still to be built, as a player has them: game and picture side by
+// side, the scene at half resolution. KORVANE_SCALE=1 measures at all of it, KORVANE_PICTURES=FOLDER keeps a picture of each.
 namespace {
 
 using namespace Engine;
@@ -65,8 +66,9 @@ void Measure(benchmark::State& state, Play& play, const char* name, int settle =
 void GreatHall(benchmark::State& state)
 {
     Play play(true, 1.0f / 60, 1280, 720, Scale());
-    const Facility level(SceneObject::Create("Level"));
-    Look({36, 3, 150}, Euler(-8, -125, 0));
+    Korvane::Gameplay::CampaignRunState::Ensure().runSeed = 7;
+    Look({5, 5, 95}, Euler(-5, 45, 0)); // from its wall, past machines and drones
+    SceneObject::Create("Level").Add<Korvane::Sandbox::SandboxBootstrap>().layout = Korvane::Levels::Layout::CampaignFacility;
     Measure(state, play, "hall");
 }
 
