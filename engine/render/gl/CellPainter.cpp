@@ -141,10 +141,9 @@ const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const Fr
     if (made.program)
         return made;
     const Recipe& recipe = Cookbook[number];
-    const bool byCorner = device->DrawsOnProcessor() && !recipe.dense;
     made.program = &device->Program(shader, fmt::format("{}#define CELLS\n{}{}#define POINTS {}\n#define SPOTS {}\n",
                                                         set->second.whens, Defines[recipe.kind],
-                                                        byCorner ? "#define BY_CORNER\n" : "", recipe.points, recipe.spots));
+                                                        recipe.dense ? "#define DENSE\n" : "", recipe.points, recipe.spots));
     made.pose = made.program->Uniform("CellPose");
     made.values = made.program->Uniform("Values");
     made.points = made.program->Uniform("PointLamps");

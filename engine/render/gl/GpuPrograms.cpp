@@ -98,12 +98,12 @@ void GpuProgram::Set(ValueName uniform, std::initializer_list<float> numbers) co
         Set(*known, {numbers.begin(), numbers.size()});
 }
 
-void GpuPrograms::Open(bool embedded, bool wideDepth)
+void GpuPrograms::Open(bool embedded, bool wideDepth, bool onProcessor)
 {
     version = embedded ? "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2DArrayShadow;\n"
                        : "#version 330 core\n";
-    if (wideDepth)
-        version += "#define WIDE_DEPTH\n";
+    version += wideDepth ? "#define WIDE_DEPTH\n" : "";
+    version += onProcessor ? "#define ON_PROCESSOR\n" : "";
 }
 
 void GpuPrograms::Close()

@@ -37,7 +37,7 @@ private:
 /// All programs, compiled at their first use.
 class GpuPrograms {
 public:
-    void Open(bool embedded, bool wideDepth);
+    void Open(bool embedded, bool wideDepth, bool onProcessor);
     void Close();
     /// `defines` are whole lines. A shader that doesn't compile logs why, once, and draws plainly.
     GpuProgram& Get(const ShaderFile& file, const std::string& defines);

@@ -1,8 +1,12 @@
 // All light that falls on a surface. The shader's head must say "lit", and its `Vertex` call `BringLight`.
 //
 // Without a graphics card, a pixel pays more for reading a few numbers of a uniform than for a whole lamp, while what the
-// corners hand on is there at once. So the corners look up what surrounds a surface. With BY_CORNER they bring the lamps, too:
-// cards have too little room between corner and pixel for that, and faces of few pixels would lose more by it than they gain.
+// corners hand on is there at once. So the corners look up what surrounds a surface, and without a card they bring the lamps,
+// too. Cards have too little room between corner and pixel for that, and DENSE faces, of few pixels, would lose more by it than
+// they gain.
+#if defined(ON_PROCESSOR) && !defined(DENSE)
+#define BY_CORNER
+#endif
 #include "Lamps"
 #include "Spill"
 

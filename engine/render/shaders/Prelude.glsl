@@ -1,6 +1,7 @@
 // Every shader begins with this. Before it stand the version, VERTEX or FRAGMENT, one of MESH, LINE, SPRITE, SCREEN and
 // CELLS for the shape, one of OPAQUE, TRANSPARENT, ADDITIVE and OVERLAY for the queue, and what the file's head asks for.
-// TEXTURED says that the thing brings textures of its own, LAMPS that lamps light it, SUNS how many suns there are.
+// TEXTURED says that the thing brings textures of its own, LAMPS that lamps light it, SUNS how many suns there are, and
+// ON_PROCESSOR that there is no graphics card.
 //
 // A shader file gives the function `vec4 Fragment()`: linear colour and coverage. Between `#ifdef VERTEX` and `#else` it
 // may also give `void Vertex()`, which finds the values below filled in, may change them, and sets gl_Position.

@@ -3,13 +3,22 @@
 
 uniform highp usampler2D _KvnLightVol; // row after row of cells, r, g and b a byte each: the light's roots
 
+/// The texel that holds a cell, by the cell's number plus a half.
+uvec4 SpillOf(float number, float oneOverAll)
+{
+#ifdef ON_PROCESSOR // which takes longer to find the middle of a row
+    return textureLod(_KvnLightVol, number * vec2(1.0 / 1024.0, oneOverAll), 0.0);
+#else // cards round places, and at a row's ends would read the next one
+    return texelFetch(_KvnLightVol, ivec2(int(number) & 1023, int(number) >> 10), 0);
+#endif
+}
+
 /// Light at a place in the grid, told in cells. `steps`: cells to the next row and layer; one over all texels; strength.
 vec3 SpillAt(vec3 place, vec4 steps)
 {
     vec3 cell = floor(place);
     vec2 at = dot(vec3(1.0, steps.xy), cell) + vec2(0.5, steps.y + 0.5);
-    uvec4 below = textureLod(_KvnLightVol, at.x * vec2(1.0 / 1024.0, steps.z), 0.0);
-    uvec4 above = textureLod(_KvnLightVol, at.y * vec2(1.0 / 1024.0, steps.z), 0.0);
+    uvec4 below = SpillOf(at.x, steps.z), above = SpillOf(at.y, steps.z);
     // Whole numbers, two colours in one: the shares of the layers, of their rows, of the cells; each time they sum to 256.
     uvec3 far = uvec3((place - cell) * 256.0);
     uvec2 layers = uvec2(256u - far.z, far.z), back = layers * far.y >> 8u, front = layers - back;
