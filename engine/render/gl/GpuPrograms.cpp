@@ -100,7 +100,8 @@ void GpuProgram::Set(ValueName uniform, std::initializer_list<float> numbers) co
 
 void GpuPrograms::Open(bool embedded, bool wideDepth, bool onProcessor)
 {
-    version = embedded ? "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2DArrayShadow;\n"
+    version = embedded ? "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n"
+                         "precision highp sampler2DArrayShadow;\n"
                        : "#version 330 core\n";
     version += wideDepth ? "#define WIDE_DEPTH\n" : "";
     version += onProcessor ? "#define ON_PROCESSOR\n" : "";

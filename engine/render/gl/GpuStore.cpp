@@ -98,7 +98,6 @@ void GpuStore::Open()
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, quadIndices);
     glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof indices[0]), indices.data(),
                  GL_STATIC_DRAW);
-    glVertexAttrib4f(2, 1, 1, 1, 1); // a mesh without colours is white
 }
 
 void GpuStore::Close()

@@ -210,6 +210,7 @@ void GraphicsDevice::DrawBatchCalls(const GpuProgram& program, const DrawBatch& 
             return;
         glUniform1i(first, static_cast<GLint>(batch.first));
         glBindVertexArray(mesh->array);
+        glVertexAttrib4f(2, 1, 1, 1, 1); // a mesh without colours is white; one that had some may have left them here
         glDrawElementsInstanced(GL_TRIANGLES, mesh->indexCount, mesh->indexType, nullptr, static_cast<GLsizei>(batch.count));
     } else if (batch.shape == DrawBatch::Shape::Screen) {
         glUniform1i(first, static_cast<GLint>(batch.first));

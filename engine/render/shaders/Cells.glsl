@@ -60,9 +60,11 @@ void PlaceCell()
     const float Inside = 0.004; // so that no pixel at the edge reads the neighbour's look
     CellPlace = vec4(corner - outward * 0.5 - ends * Inside, CellsSeen(length(CellPose[0])));
     BringLight(normalize(mat3(CellPose) * outward));
+    // The bits of one over a power of two, which a card's division needn't find exactly.
+    uint oneOverRows = 0x7F000000u - floatBitsToUint(float(textureSize(CellSkins, 0).y));
     CellFace = uvec4(CellSkin.x, CellSkin.y >> 16u | (CellCorner.w >> 7u) << 16u | axis << 27u,
                      normal.x | normal.y << 8u | normal.z << 16u,
-                     (CellSkin.y & 0xFFFFu) | floatBitsToUint(1.0 / float(textureSize(CellSkins, 0).y)));
+                     (CellSkin.y & 0xFFFFu) | oneOverRows);
 }
 
 #else

@@ -52,7 +52,7 @@ void Vertex()
     // Nobody can fight blind: smoke about the eye is thin.
     float near = min(length(Place - Eye.xyz) / (length(right) * 2.0 + 2.0), 1.0);
 
-    Normal = vec3(dot(from, normalize(right)), dot(from, normalize(up)), -dot(from, EyeForward.xyz)) / Most(lit);
+    Normal = vec3(dot(from, normalize(right)), dot(from, normalize(up)), -dot(from, EyeForward.xyz)) / max(Most(lit), 1e-4);
     Tint = vec4(mix(hue * hue * hue, Tint.rgb, flame), Tint.a * near * near);
     Uv1 = vec4(color * (around + (lit - around) * 0.5) * (1.0 - torn), max(flame * cool * cool, torn));
     Uv2 = vec4(age, ThroughHaze(Place), 0.0, 0.0);
