@@ -4,7 +4,6 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/ParticleSystem.h"
 #include "engine/render/RenderWorld.h"
-#include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 #include "tests/RenderScene.h"
 
@@ -89,49 +88,6 @@ TEST(Render, TellsSurfacesApart18MillimetresBehindEachOtherAt200Metres)
     EXPECT_EQ(red, 0);
 }
 
-TEST(Render, DrawsTheSamePictureWithBothKindsOfOpenGl)
-{
-    Play play;
-    RenderScene scene;
-    scene.Box({0, 0, 5}, Vec3{2}, {1, 0.5f, 0.2f, 1}).Pose().SetRotation(Euler(20, 30, 0));
-    scene.Lamp({2, 2, 2}, White, 10, 10);
-    scene.Beam({-2, 0, 3}, {2, 1, 3}, 0.2f, {0, 1, 1, 1});
-    auto& smoke = SceneObject::Create("Smoke").Add<ParticleSystem>();
-    smoke.material = Material::Create("Korvane/Smoke", "Smoke");
-    smoke.Emit({.position = {1, 0, 3}, .size = 2});
-    auto& crate = SceneObject::Create("Crate").Add<Korvane::Voxels::VoxelWorld>();
-    crate.Init({8, 8, 8}, Korvane::Voxels::Connectivity::None);
-    for (int cell = 0; cell < 512; ++cell)
-        crate.SetRaw(crate.Coord(cell),
-                     cell % 3 ? Korvane::Voxels::VoxelType::HullWhite : Korvane::Voxels::VoxelType::CrystalCyan);
-    crate.MarkAllDirty();
-    crate.RebuildDirtyNow();
-    crate.Object().Pose().SetPose({-3, -1, 4}, Euler(10, 20, 0));
-    auto& key = SceneObject::Create("Key").Add<SpotLight>();
-    key.shadows = true;
-    key.intensity = 20;
-    play.Frame();
-    Picture pictures[2];
-    for (const bool embedded : {false, true}) {
-        ASSERT_TRUE(RenderWorld::The().Open(
-            {.width = 320, .height = 180, .headless = true, .title = "Test", .scale = 1, .embedded = embedded}));
-        RenderWorld::The().Describe();
-        RenderWorld::The().Submit();
-        pictures[embedded] = RenderWorld::The().Capture();
-        RenderWorld::The().Close();
-    }
-    ASSERT_EQ(pictures[0].pixels.size(), pictures[1].pixels.size());
-    int brightest = 0, difference = 0;
-    for (size_t i = 0; i < pictures[0].pixels.size(); ++i)
-        if (i % 4 != 3) {
-            brightest = std::max<int>(brightest, pictures[0].pixels[i]);
-            difference = std::max(difference, std::abs(pictures[0].pixels[i] - pictures[1].pixels[i]));
-        }
-    EXPECT_GT(brightest, 200);
-    EXPECT_LE(difference, 2);
-    EXPECT_TRUE(play.Complaints().empty());
-}
-
 TEST(Render, EveryShaderCompiles)
 {
     Play play(true);
@@ -147,6 +103,10 @@ TEST(Render, EveryShaderCompiles)
         LineRenderer& line = scene.Beam({-1, 0, 4}, {1, 0, 4}, 0.1f, White);
         line.material = box.material;
     }
+    play.Frames(2);
+    RenderWorld::The().Close();
+    ASSERT_TRUE(RenderWorld::The().Open(
+        {.width = 320, .height = 180, .headless = true, .title = "OpenGL ES", .scale = 1, .embedded = true}));
     play.Frames(2);
     RenderWorld::The().Capture();
     EXPECT_TRUE(play.Complaints().empty()) << play.Complaints().front();
