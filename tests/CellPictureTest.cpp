@@ -232,8 +232,11 @@ TEST(CellPicture, ASunFarBesideTheEyeThrowsWholeShadows)
     Camera& eye = Eye({330, 30, 32}, {36, 1, 32});
     eye.farthest = 1000;
     eye.fieldOfView = 8;
+    play.Frame();
+    const Picture first = RenderWorld::The().Capture();
     play.Frames(4);
     const Picture afar = Shown(play);
+    EXPECT_LT(Different(first, afar), 5) << "a scene doesn't begin without them";
     auto& near = SceneObject::Create("Near").Add<Camera>(); // the maps follow the last one
     near.order = 1;
     near.clear = Camera::Clear::Nothing;

@@ -196,17 +196,18 @@ void ShadowPlan::AimSun(const LampDescription& lamp, Vec3 eye)
         Aim(map, lamp.id, turn * middle - lamp.direction * SunDepth, turn, SunProjection(reach), reach);
     };
     float farthest = SunStep;
+    bool leapt = false;
     for (size_t i = 0; i < maps.size(); ++i) {
         const Vec3 middle = maps[i].view.position + lamp.direction * SunDepth;
         const float away = maps[i].lamp == lamp.id ? glm::distance(middle, eye) / SunReach[i] : 1;
-        if (away >= 1) { // a new sun, or the eye leapt: there is nothing to show meanwhile
+        if (away >= 1) { // a new sun, or the eye leapt: there is nothing to show meanwhile, so no map can wait
             successor.lamp = 0;
-            return aim(maps[i], SunReach[i]); // the next one in the next frame
-        }
-        if (!successor.lamp && away > farthest)
+            aim(maps[i], SunReach[i]);
+            leapt = true;
+        } else if (!successor.lamp && away > farthest)
             farthest = away, succeeds = i;
     }
-    if (successor.lamp || farthest == SunStep)
+    if (leapt || successor.lamp || farthest == SunStep)
         return;
     aim(successor, SunReach[succeeds]);
     successor.stale.clear();
