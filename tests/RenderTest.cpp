@@ -180,6 +180,31 @@ TEST(Render, ASmallLampGlowsAlikeWhereverItStands)
     EXPECT_LT(most, least * 1.5f); // or it would blink while one flies past
 }
 
+TEST(Render, AGlowIsRoundAndLiesAboutItsLamp)
+{
+    for (const float scale : {1.0f, 0.5f}) {
+        Play play(true, 1.0f / 64, 640, 360, scale);
+        RenderScene scene;
+        MeshRenderer& lamp = Flat(Sheet(0.06f), {0, 0, 3}, {20, 20, 20, 1});
+        for (int step = 0; step < 8; ++step) {
+            const Vec3 place{0.03f * static_cast<float>(step), 0.02f * static_cast<float>(step), 3};
+            lamp.Pose().SetPosition(place);
+            play.Frame();
+            const Picture picture = RenderWorld::The().Capture();
+            const Vec2 middle = scene.camera.ToScreen(place);
+            int least = 255, most = 0;
+            for (float degrees = 0; degrees < 360; degrees += 22.5f) {
+                constexpr float Away = 24; // pixels
+                const float turn = glm::radians(degrees);
+                const Int2 at(middle + Away * Vec2(std::cos(turn), std::sin(turn)));
+                const int light = picture.At(at.x, at.y)[0];
+                least = std::min(least, light), most = std::max(most, light);
+            }
+            EXPECT_LT(most * 10, least * 16) << "step " << step << " at scale " << scale;
+        }
+    }
+}
+
 TEST(Render, CamerasDrawInOrderWhatTheirMasksLetThemSee)
 {
     Play play(true);

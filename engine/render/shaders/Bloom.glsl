@@ -3,7 +3,7 @@
 // place is its glow.
 uniform sampler2D Source, Wide;
 
-#ifdef GATHER // the mean of a square of so many places a side, each of them the mean of four texels
+#ifdef GATHER // a mean of a square of so many places a side, each of them the mean of four texels
 
 vec3 Light(vec2 at)
 {
@@ -20,27 +20,45 @@ vec3 Light(vec2 at)
 vec4 Fragment()
 {
     // All places lie where four texels meet, or some would count twice and others never: lights would blink as they move.
-    vec2 size = vec2(textureSize(Source, 0)), texel = 1.0 / size;
-    vec2 first = floor(Uv.xy * size + 0.5) - float(GATHER - 1);
-    vec3 sum = vec3(0.0);
-    for (int i = 0; i < GATHER * GATHER; ++i)
-        sum += Light((first + 2.0 * vec2(i % GATHER, i / GATHER)) * texel);
-    return vec4(sum / float(GATHER * GATHER), 1.0);
+    vec2 size = vec2(textureSize(Source, 0)), texel = 1.0 / size, middle = Uv.xy * size;
+    vec2 first = floor(middle + 0.5) - float(GATHER - 1);
+    vec4 sum = vec4(0.0);
+    for (int i = 0; i < GATHER * GATHER; ++i) {
+        vec2 at = first + 2.0 * vec2(i % GATHER, i / GATHER);
+#ifdef BRIGHT
+        sum += vec4(Light(at * texel), 1.0);
+#else // what is near counts more: a glow is round and lies about its light
+        vec2 near = 1.0 - abs(at - middle) / (float(GATHER) + 0.5);
+        vec2 seen = clamp(min(at, size - at) + 0.5, 0.0, 1.0); // what lies beyond the edge is no copy of what lies on it
+        sum += vec4(Light(at * texel) * (seen.x * seen.y), 1.0) * (near.x * near.y);
+#endif
+    }
+    return vec4(sum.rgb / sum.a, 1.0);
 }
 
 #else
 
-/// The mean of four places around this one, a quarter turn apart, so many texels away.
-vec3 Around(sampler2D from, vec2 offset)
+/// A soft disc, five texels wide: each look but the middle one lies between texels.
+vec3 Disc(sampler2D from)
 {
-    vec2 texel = 1.0 / vec2(textureSize(from, 0)), a = offset * texel, b = vec2(offset.y, -offset.x) * texel;
-    return (texture(from, Uv.xy + a).rgb + texture(from, Uv.xy - a).rgb + texture(from, Uv.xy + b).rgb + texture(from, Uv.xy - b).rgb) * 0.25;
+    vec2 apart = 4.0 / 3.0 / vec2(textureSize(from, 0));
+    vec3 sum = vec3(0.0);
+    for (int i = 0; i < 9; ++i)
+        sum += texture(from, Uv.xy + apart * vec2(i % 3 - 1, i / 3 - 1)).rgb;
+    return sum / 9.0;
 }
 
-vec4 Fragment()
+/// Without the corners and ridges that a mere mean of the nearest texels has.
+vec3 Smooth(sampler2D from)
 {
-    vec3 near = texture(Source, Uv.xy).rgb * 1.2 + Around(Source, vec2(0.5, 1.5)) * 0.85;
-    return vec4(near + Around(Wide, vec2(0.35)) * 0.92, 1.0);
+    vec2 size = vec2(textureSize(from, 0)), place = Uv.xy * size - 0.5, f = fract(place), g = 1.0 - f;
+    vec2 last = f * f * f / 6.0, first = g * g * g / 6.0;
+    vec2 after = 2.0 / 3.0 - g * g + 0.5 * g * g * g + last, before = 1.0 - after; // shares of the two looks each way
+    vec2 a = (place - f - 0.5 + (before - first) / before) / size, b = (place - f + 1.5 + last / after) / size;
+    return (texture(from, a).rgb * before.x + texture(from, vec2(b.x, a.y)).rgb * after.x) * before.y +
+           (texture(from, vec2(a.x, b.y)).rgb * before.x + texture(from, b).rgb * after.x) * after.y;
 }
+
+vec4 Fragment() { return vec4(texture(Source, Uv.xy).rgb * 0.9 + Disc(Source) * 0.95 + Smooth(Wide) * 1.12, 1.0); }
 
 #endif
