@@ -176,6 +176,28 @@ TEST(CellPicture, ASpotReachesWhatLayInTheDarkAsSoonAsItsWallIsOpened)
     EXPECT_LT(Different(opened, Shown(play)), 5);
 }
 
+TEST(CellPicture, ALampLeavesTheNextRoomDarkHoweverThinTheWall)
+{
+    Play play(true);
+    VoxelWorld& rock = World({48, 48, 48}, true, "Rock");
+    Fill(rock, {0, 0, 0}, rock.Dims, VoxelType::PanelLight);
+    Fill(rock, {2, 4, 2}, {14, 28, 30}, VoxelType::Air);
+    Fill(rock, {18, 4, 2}, {30, 28, 30}, VoxelType::Air);
+    Finish(rock);
+    Camera& eye = Eye({5, 4, 1}, {7.5f, 4, 5});
+    auto& lamp = SceneObject::Create("Lamp").Add<PointLight>(Color{1}, 30, 12);
+    lamp.Pose().SetPosition({2, 4, 4});
+    const auto changes = [&] {
+        lamp.SetEnabled(false);
+        const Picture dark = Shown(play);
+        lamp.SetEnabled(true);
+        return Different(dark, Shown(play));
+    };
+    EXPECT_LT(changes(), 5);
+    eye.Pose().SetPose({1, 4, 1}, LookRotation({1, 0, 1}));
+    EXPECT_GT(changes(), 500);
+}
+
 TEST(CellPicture, ShadowsOfASunStayWhereTheyAreWhileTheEyeFlies)
 {
     Play play(true);

@@ -286,7 +286,9 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         // A whole body may reach far out of the group, and what it carries shines on it more than a room's lamps do.
         const bool isShared = distant || (!seen.isWhole && picture.lamps[shared].pointCount <= FewLamps);
         const float deepest = seen.isWhole ? BodyDepth : INFINITY;
-        chunk.lamps = WithoutDark(isShared ? shared : light(seen.box, CellPicture::MostPoints, deepest), seen, picture);
+        chunk.lamps =
+            WithoutDark(isShared ? WithoutHidden(shared, seen.box, picture) : light(seen.box, CellPicture::MostPoints, deepest),
+                        seen, picture);
     }
     picture.views.push_back({first, static_cast<uint32_t>(picture.chunks.size())});
 }
@@ -313,6 +315,23 @@ CellPicture::Lamps CellScene::Light(const FrameDescription& frame, const Bounds&
     }
     lamps.even = choice.even;
     return lamps;
+}
+
+/// The same list, but for points that shine on others of the group alone: a wall keeps them from this box.
+uint32_t CellScene::WithoutHidden(uint32_t lamps, const Bounds& box, CellPicture& picture) const
+{
+    const CellPicture::Lamps& all = picture.lamps[lamps];
+    const uint32_t hidden = light.BehindWalls(std::span(all.points).first(all.pointCount), box);
+    if (!hidden)
+        return lamps;
+    CellPicture::Lamps left = all;
+    left.pointCount = 0, left.points = {}, left.shares = {};
+    for (int i = 0; i < all.pointCount; ++i)
+        if (!(hidden >> i & 1)) {
+            left.shares[left.pointCount] = all.shares[i];
+            left.points[left.pointCount++] = all.points[i];
+        }
+    return PlaceOf(left, picture.lamps);
 }
 
 /// The same list, but for spots whose light doesn't get to any of these faces.

@@ -50,6 +50,7 @@ private:
 
     void FollowWalls();
     CellPicture::Lamps Light(const FrameDescription& frame, const Bounds& box, int mostPoints, float deepest = INFINITY) const;
+    uint32_t WithoutHidden(uint32_t lamps, const Bounds& box, CellPicture& picture) const;
     uint32_t WithoutDark(uint32_t lamps, const Candidate& lit, CellPicture& picture) const;
     void MeasureSmall(const FrameDescription& frame);
     Look Describe(const CellRenderer& grid, CellPicture& picture);

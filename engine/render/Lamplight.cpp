@@ -56,6 +56,7 @@ void Lamplight::Update(const AirMap& through, std::span<const LampDescription> n
     loose.clear();
     for (Lamp& lamp : lamps)
         lamp.place = -1;
+    shownNumbers.resize(shown.size());
     int flows = 0;
     for (size_t place = 0; place < shown.size(); ++place) {
         const LampDescription& lit = shown[place];
@@ -71,7 +72,7 @@ void Lamplight::Update(const AirMap& through, std::span<const LampDescription> n
             free.pop_back();
             lamps[known->second] = {lit.position, lit.range};
         }
-        const uint16_t number = known->second;
+        const uint16_t number = shownNumbers[place] = known->second;
         Lamp& lamp = lamps[number];
         lamp.place = static_cast<int>(place);
         lamp.darkFrames = 0;
@@ -137,7 +138,12 @@ void Lamplight::Flow(const AirMap& map, uint16_t number)
         const Vec3 corner = map.Corner(place);
         return Bounds{corner, corner + AirMap::BlockSize}.SquaredDistance(lamp.position) < lamp.range * lamp.range;
     });
+    const int radius = static_cast<int>(lamp.range / AirMap::BlockSize) + 1;
+    lamp.corner = start - radius;
+    lamp.edge = 2 * radius + 1;
+    lamp.reached.assign(static_cast<size_t>(lamp.edge) * lamp.edge * lamp.edge, false);
     for (const auto& found : flood.All()) {
+        lamp.reached[lamp.PlaceOf(found.place - lamp.corner)] = true;
         uint32_t entry = freeEntry;
         if (entry == None) {
             entry = static_cast<uint32_t>(entries.size());
@@ -148,6 +154,30 @@ void Lamplight::Flow(const AirMap& map, uint16_t number)
         entries[entry] = {number, std::exchange(firstOf[found.number], entry)};
         lamp.blocks.push_back(found.number);
     }
+}
+
+/// Whether its light flowed into one of these blocks.
+bool Lamplight::Lamp::Reaches(Int3 from, Int3 to) const
+{
+    from = glm::max(from - corner, Int3(0)), to = glm::min(to - corner, Int3(edge - 1));
+    for (int z = from.z; z <= to.z; ++z)
+        for (int y = from.y; y <= to.y; ++y)
+            for (int x = from.x; x <= to.x; ++x)
+                if (reached[PlaceOf({x, y, z})])
+                    return true;
+    return false;
+}
+
+uint32_t Lamplight::BehindWalls(std::span<const uint16_t> places, const Bounds& box) const
+{
+    const Int3 from = air->BlockAt(box.min), to = air->BlockAt(box.max);
+    uint32_t hidden = 0;
+    for (size_t i = 0; i < places.size(); ++i) {
+        const Lamp& lamp = lamps[shownNumbers[places[i]]];
+        if (!lamp.blocks.empty() && box.SquaredDistance(lamp.position) < lamp.range * lamp.range && !lamp.Reaches(from, to))
+            hidden |= 1u << i;
+    }
+    return hidden;
 }
 
 Lamplight::Choice Lamplight::Choose(const Bounds& box, int mostPoints, int mostSpots, float deepest) const

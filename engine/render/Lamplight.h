@@ -29,6 +29,9 @@ public:
     /// look alike although each has lamps of its own. Surfaces lie so many metres deep in the box at most: the deeper, the less
     /// a lamp counts for being near.
     Choice Choose(const Bounds& box, int mostPoints, int mostSpots, float deepest = INFINITY) const;
+    /// Which of these points, told by their places in the frame's list, have the box within their range, but walls before it:
+    /// a bit each.
+    uint32_t BehindWalls(std::span<const uint16_t> places, const Bounds& box) const;
 
 private:
     /// A lamp that was seen once, lit or not: one that flickers keeps its light's ways.
@@ -39,6 +42,13 @@ private:
         int place = -1; ///< in this frame's list; −1: dark
         int darkFrames = 0;
         std::vector<int> blocks;
+        // The same as a cube of marks around the lamp, in which one is found at once.
+        Int3 corner{0};
+        int edge = 0;
+        std::vector<bool> reached;
+
+        size_t PlaceOf(Int3 block) const { return block.x + static_cast<size_t>(edge) * (block.y + edge * block.z); }
+        bool Reaches(Int3 from, Int3 to) const;
     };
     /// One lamp in one block's list.
     struct Entry {
@@ -55,6 +65,7 @@ private:
     std::span<const LampDescription> shown;
     std::unordered_map<uint32_t, uint16_t> numbers; ///< by the lamp's id
     std::vector<Lamp> lamps;
+    std::vector<uint16_t> shownNumbers; ///< of the lamps in this frame's list, but for suns
     std::vector<uint16_t> free;
     std::vector<uint16_t> loose;   ///< places in this frame's list of lamps chosen by distance
     std::vector<uint32_t> firstOf; ///< for each block its first entry
