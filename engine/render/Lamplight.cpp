@@ -138,10 +138,11 @@ void Lamplight::Flow(const AirMap& map, uint16_t number)
         const Vec3 corner = map.Corner(place);
         return Bounds{corner, corner + AirMap::BlockSize}.SquaredDistance(lamp.position) < lamp.range * lamp.range;
     });
-    const int radius = static_cast<int>(lamp.range / AirMap::BlockSize) + 1;
-    lamp.corner = start - radius;
-    lamp.edge = 2 * radius + 1;
-    lamp.reached.assign(static_cast<size_t>(lamp.edge) * lamp.edge * lamp.edge, false);
+    Int3 end = lamp.corner = start;
+    for (const auto& found : flood.All())
+        lamp.corner = glm::min(lamp.corner, found.place), end = glm::max(end, found.place);
+    lamp.size = end + 1 - lamp.corner;
+    lamp.reached.assign(static_cast<size_t>(lamp.size.x) * lamp.size.y * lamp.size.z, false);
     for (const auto& found : flood.All()) {
         lamp.reached[lamp.PlaceOf(found.place - lamp.corner)] = true;
         uint32_t entry = freeEntry;
@@ -159,7 +160,7 @@ void Lamplight::Flow(const AirMap& map, uint16_t number)
 /// Whether its light flowed into one of these blocks.
 bool Lamplight::Lamp::Reaches(Int3 from, Int3 to) const
 {
-    from = glm::max(from - corner, Int3(0)), to = glm::min(to - corner, Int3(edge - 1));
+    from = glm::max(from - corner, Int3(0)), to = glm::min(to - corner, size - 1);
     for (int z = from.z; z <= to.z; ++z)
         for (int y = from.y; y <= to.y; ++y)
             for (int x = from.x; x <= to.x; ++x)

@@ -42,12 +42,11 @@ private:
         int place = -1; ///< in this frame's list; −1: dark
         int darkFrames = 0;
         std::vector<int> blocks;
-        // The same as a cube of marks around the lamp, in which one is found at once.
-        Int3 corner{0};
-        int edge = 0;
+        // The same as a box of marks, in which one is found at once.
+        Int3 corner{0}, size{0};
         std::vector<bool> reached;
 
-        size_t PlaceOf(Int3 block) const { return block.x + static_cast<size_t>(edge) * (block.y + edge * block.z); }
+        size_t PlaceOf(Int3 block) const { return block.x + static_cast<size_t>(size.x) * (block.y + size.y * block.z); }
         bool Reaches(Int3 from, Int3 to) const;
     };
     /// One lamp in one block's list.
