@@ -157,6 +157,30 @@ TEST(LoosePiece, ComesToRestOutsideTheRockAndNeverExplodes)
     }
 }
 
+TEST(LoosePiece, FallsTheSameWhicheverLevelWasThereBefore)
+{
+    const auto fall = [] {
+        Play play;
+        Random random(7);
+        Quarry quarry({256, 96, 256});
+        ThrowOnRoughGround(quarry, random);
+        quarry.Open();
+        std::vector<MovingBody*> bodies(quarry.pieces.begin(), quarry.pieces.end());
+        for (int i = 0; i < 200; ++i) {
+            SceneObject& cube = SceneObject::Create("Cube");
+            cube.Pose().SetPosition({random.Range(4.0f, 60.0f), random.Range(8.0f, 20.0f), random.Range(4.0f, 60.0f)});
+            bodies.push_back(&cube.Add<CubeBody>());
+        }
+        play.Seconds(4);
+        std::vector<Vec3> places;
+        for (const MovingBody* body : bodies)
+            places.push_back(body->Position());
+        return places;
+    };
+    const std::vector<Vec3> first = fall();
+    EXPECT_EQ(fall(), first); // to the last bit
+}
+
 TEST(LoosePiece, NeverPassesAWallOneCellThick)
 {
     Play play;

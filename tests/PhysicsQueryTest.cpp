@@ -242,6 +242,26 @@ TEST(PhysicsQuery, AnswersManyThreadsAtOnce)
     }
 }
 
+TEST(PhysicsQuery, AnswersTheSameWhicheverLevelWasThereBefore)
+{
+    const auto ask = [] {
+        Play play;
+        Random dice(5);
+        for (int i = 0; i < 400; ++i) {
+            SceneObject& ball = SceneObject::Create("Ball");
+            ball.Pose().SetPosition(dice.InUnitSphere() * 20.0f);
+            ball.Add<SphereCollider>().Set(Zero, dice.Range(0.5f, 3.0f));
+        }
+        play.Frames(100); // while the tree of colliders is balanced
+        std::vector<float> distances;
+        for (int i = 0; i < 2000; ++i)
+            distances.push_back(Physics::SphereCast(dice.OnUnitSphere() * 30.0f, 0.4f, dice.InUnitSphere(), 60).distance);
+        return distances;
+    };
+    const std::vector<float> first = ask();
+    EXPECT_EQ(ask(), first); // to the last bit: an enemy that flies by them soon flies elsewhere
+}
+
 TEST(PhysicsQuery, KnowsFrontsFromBacksAndAnswersNothingForNothing)
 {
     Play play;

@@ -20,10 +20,18 @@ ColliderTree& ColliderTree::The()
     return *tree;
 }
 
+void ColliderTree::TakeOut(Collider& collider)
+{
+    btDbvt& tree = trees[collider.layer];
+    tree.remove(std::exchange(collider.leaf, nullptr));
+    if (tree.empty())
+        tree.clear(); // also forgets what it balanced last: the next level's tree grows as if it were the first
+}
+
 void ColliderTree::Leave(Collider& collider)
 {
     if (collider.leaf) {
-        trees[collider.layer].remove(std::exchange(collider.leaf, nullptr));
+        TakeOut(collider);
         Disturb(collider.bounds, collider.layer);
     }
     if (std::exchange(collider.stale, false))
@@ -57,7 +65,7 @@ void ColliderTree::RenewStale()
             Disturb(before, collider->layer);
         const int layer = collider->Object().Layer();
         if (collider->leaf && layer != collider->layer)
-            trees[collider->layer].remove(std::exchange(collider->leaf, nullptr));
+            TakeOut(*collider);
         collider->layer = layer;
         used |= 1u << layer;
 

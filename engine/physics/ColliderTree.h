@@ -138,6 +138,7 @@ private:
         return btDbvtVolume::FromMM({box.min.x, box.min.y, box.min.z}, {box.max.x, box.max.y, box.max.z});
     }
     void RenewStale();
+    void TakeOut(Collider& collider);
     static bool CarriesSleepers(const Collider& collider);
 
     std::array<btDbvt, 32> trees;

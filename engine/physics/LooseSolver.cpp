@@ -37,13 +37,18 @@ LooseSolver::LooseSolver() : configuration(RoomForContacts()), contacts(std::mak
     level.setCollisionShape(&everywhere);
     level.setCollisionFlags(btCollisionObject::CF_STATIC_OBJECT);
     level.forceActivationState(ISLAND_SLEEPING); // or sleeping pieces would be tested against it
-    world.addCollisionObject(&level, btBroadphaseProxy::StaticFilter, btBroadphaseProxy::DefaultFilter);
 }
 
-LooseSolver::~LooseSolver() { world.removeCollisionObject(&level); }
+LooseSolver::~LooseSolver()
+{
+    if (!bodies.empty())
+        world.removeCollisionObject(&level);
+}
 
 void LooseSolver::Enter(LooseBody& body)
 {
+    if (bodies.empty())
+        world.addCollisionObject(&level, btBroadphaseProxy::StaticFilter, btBroadphaseProxy::DefaultFilter);
     bodies.push_back(&body);
     body.piece->rigid.setUserPointer(&body);
 }
@@ -53,6 +58,12 @@ void LooseSolver::Leave(LooseBody& body)
     std::erase(bodies, &body);
     if (body.piece->rigid.isInWorld())
         world.removeRigidBody(&body.piece->rigid);
+    if (!bodies.empty())
+        return;
+    // Bullet remembers how it sorted boxes and shuffled contacts: the next level's pieces shall fall as if it were the first.
+    world.removeCollisionObject(&level);
+    pairs.resetPool(&dispatcher);
+    solver.reset();
 }
 
 void LooseSolver::Step(float seconds)
