@@ -158,7 +158,7 @@ void BigCollapse::Hang()
 void BigCollapse::PrepareSegments()
 {
     if (plan) {
-        if (!planning.IsDone() && Age < PlannedBy)
+        if (CollapseBudget::CountsTime && !planning.IsDone() && Age < PlannedBy)
             return;
         planning.Complete();
         for (SlicePlan::Segment& planned : plan->segments)
@@ -173,11 +173,11 @@ void BigCollapse::PrepareSegments()
             continue;
         if (!CollapseBudget::CanBuildMore(built++))
             return;
-        const double began = Time::Real();
+        const double began = CollapseBudget::Milliseconds();
         segment.world = Wreckage::Copy(*piece, segment.plan.cells, fmt::format("CollapseSeg_{}", &segment - segments.data()),
                                        &Object(), true, false, true);
         segment.world->Object().SetActive(false);
-        CollapseBudget::RecordBuild((Time::Real() - began) * 1000);
+        CollapseBudget::RecordBuild(CollapseBudget::Milliseconds() - began);
     }
 }
 

@@ -1,6 +1,5 @@
 #include "game/collapse/RubbleQueue.h"
 
-#include "engine/core/Time.h"
 #include "game/common/CollapseBudget.h"
 #include "game/voxels/VoxelWorld.h"
 
@@ -19,11 +18,11 @@ void RubbleQueue::ThenFree(const Ref<Voxels::VoxelWorld>& broken)
 
 int RubbleQueue::Work(int built, int most)
 {
-    const auto milliseconds = [] { return Time::Real() * 1000; };
+    using CollapseBudget::Milliseconds;
     std::vector<Release> made;
-    for (const double began = milliseconds(); !waiting.empty() && built < most && CollapseBudget::CanBuildMore(built) &&
-                                              milliseconds() - began < CollapseBudget::FrameBudgetMs;) {
-        const double before = milliseconds();
+    for (const double began = Milliseconds(); !waiting.empty() && built < most && CollapseBudget::CanBuildMore(built) &&
+                                              Milliseconds() - began < CollapseBudget::FrameBudgetMs;) {
+        const double before = Milliseconds();
         const Build build = std::move(waiting.front());
         waiting.pop_front();
         Release release = build();
@@ -31,15 +30,15 @@ int RubbleQueue::Work(int built, int most)
             continue; // costs next to nothing
         made.push_back(std::move(release));
         ++built;
-        CollapseBudget::RecordBuild(milliseconds() - before);
+        CollapseBudget::RecordBuild(Milliseconds() - before);
     }
     if (made.empty())
         return built;
-    const double before = milliseconds();
+    const double before = Milliseconds();
     Voxels::VoxelWorld::FlushAllDirtyNow();
     for (const Release& release : made)
         release();
-    CollapseBudget::RecordBuild(milliseconds() - before, 0);
+    CollapseBudget::RecordBuild(Milliseconds() - before, 0);
     return built;
 }
 

@@ -101,14 +101,14 @@ void StagedCollapse::Cut()
 /// One or two a frame. They stay hidden until the last is ready.
 void StagedCollapse::BuildSections()
 {
-    if (!planning.IsDone() && Age < PlannedBy)
+    if (CollapseBudget::CountsTime && !planning.IsDone() && Age < PlannedBy)
         return;
     if (plan)
         Arrange();
     for (int built = 0; structure && Sections.size() < parts.size(); ++built) {
         if (!CollapseBudget::CanBuildMore(built))
             return;
-        const double began = Time::Real();
+        const double began = CollapseBudget::Milliseconds();
         Section& section = parts[Sections.size()];
         VoxelWorld& world =
             Wreckage::Copy(*structure, section.cells, fmt::format("Section {}", Sections.size()), &Object(), true, false, true);
@@ -121,7 +121,7 @@ void StagedCollapse::BuildSections()
         section.cells = {};
         world.Object().SetActive(false);
         Sections.emplace_back(world.Object());
-        CollapseBudget::RecordBuild((Time::Real() - began) * 1000);
+        CollapseBudget::RecordBuild(CollapseBudget::Milliseconds() - began);
     }
     parts.resize(Sections.size()); // fewer, if the structure went away meanwhile
     TakeOver();

@@ -44,6 +44,8 @@ int BuiltThisFrame()
     return built;
 }
 
+double Milliseconds() { return CountsTime ? Engine::Time::Real() * 1000 : 0; }
+
 void ResetStatics()
 {
     trackedFrame = -1;

@@ -17,6 +17,10 @@ bool CanBuildMore(int builtInCurrentStep);
 /// A piece costs more than its faces: count in what makes its body, too.
 void RecordBuild(double elapsedMs, int count = 1);
 int BuiltThisFrame();
+/// Usually a slow moment delays rubble. Tests count pieces alone and wait for plans, so that a fight repeats however busy the
+/// machine is.
+inline bool CountsTime = true;
+double Milliseconds(); ///< to measure with what a piece costs
 void ResetStatics();
 
 /// Held by a set piece from its beginning until all has fallen.

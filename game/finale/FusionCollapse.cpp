@@ -145,7 +145,7 @@ void FusionCollapse::Survey()
 /// One section a frame. They stay hidden until the last is ready.
 void FusionCollapse::Prepare()
 {
-    if (!planning.IsDone() && Age < SlicedBy)
+    if (CollapseBudget::CountsTime && !planning.IsDone() && Age < SlicedBy)
         return;
     planning.Complete();
     if (fallen && fallen->IsInitialized() && sections.size() < plan->sections.size())
@@ -156,7 +156,7 @@ void FusionCollapse::Prepare()
 
 void FusionCollapse::BuildSection(SectionPlan::Section&& planned)
 {
-    const double began = Time::Real();
+    const double began = CollapseBudget::Milliseconds();
     Section section{std::move(planned)};
     VoxelWorld& world =
         Wreckage::Copy(*fallen, section.cells, fmt::format("Spire Section {}", sections.size()), &Object(), true, true, true);
@@ -168,7 +168,7 @@ void FusionCollapse::BuildSection(SectionPlan::Section&& planned)
     section.cells = {};
     world.Object().SetActive(false);
     sections.push_back(std::move(section));
-    CollapseBudget::RecordBuild((Time::Real() - began) * 1000);
+    CollapseBudget::RecordBuild(CollapseBudget::Milliseconds() - began);
 }
 
 /// The sections take the place of what was cut loose; light breaks out of the seams between them.
