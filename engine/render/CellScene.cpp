@@ -285,10 +285,9 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         group = seen.group.min;
         // A whole body may reach far out of the group, and what it carries shines on it more than a room's lamps do.
         const bool isShared = distant || (!seen.isWhole && picture.lamps[shared].pointCount <= FewLamps);
-        const float deepest = seen.isWhole ? BodyDepth : INFINITY;
-        chunk.lamps =
-            WithoutDark(isShared ? WithoutHidden(shared, seen.box, picture) : light(seen.box, CellPicture::MostPoints, deepest),
-                        seen, picture);
+        const uint32_t lamps = isShared ? WithoutHidden(shared, seen.box, picture)
+                                        : light(seen.box, CellPicture::MostPoints, seen.isWhole ? BodyDepth : INFINITY);
+        chunk.lamps = WithoutDark(lamps, seen, picture);
     }
     picture.views.push_back({first, static_cast<uint32_t>(picture.chunks.size())});
 }

@@ -135,8 +135,9 @@ void BitMesher::AddFaces(Slice& slice, CellChunk::Kind kind, FaceWriter& to) con
     if (kind == CellChunk::Plain) {
         slice.plain = faces;
         const auto inside = static_cast<uint16_t>((1 << extent[u]) - 1);
-        for (int row = 0; row < extent[v] && !job.endsWhereHidden; ++row)
-            ground[row] = slice.here[1][row + 1] & ~slice.faces[CellChunk::Hot][row] & inside;
+        if (!job.endsWhereHidden)
+            for (int row = 0; row < extent[v]; ++row)
+                ground[row] = slice.here[1][row + 1] & ~slice.faces[CellChunk::Hot][row] & inside;
     }
     for (int row = 0; row < Size; ++row)
         while (faces[row]) {
