@@ -1,6 +1,7 @@
 #include "tests/Play.h"
 
 #include "engine/core/Random.h"
+#include "engine/core/Scenes.h"
 #include "game/Game.h"
 
 using namespace Engine;
@@ -21,6 +22,7 @@ Play::Play(bool draw, float seconds, int width, int height, float scale) : frame
     options.scale = scale;
     App::Start(options);
     EffectRandom().Seed(1); // a fight goes the same way, whichever tests ran before
+    Scenes::Around() = {};
 }
 
 Play::~Play()

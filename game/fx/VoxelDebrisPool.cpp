@@ -7,6 +7,7 @@
 #include "game/common/KorvaneLayers.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/power/FacilityEmergency.h"
+#include "game/voxels/VoxelColors.h"
 
 namespace Korvane::FX {
 
@@ -75,7 +76,7 @@ MovingBody* VoxelDebrisPool::Spawn(Vec3 position, Vec3 velocity, Vec3 spin, Voxe
         look.emission *= Palette::BackupScale(type);
     if (std::max({look.emission.r, look.emission.g, look.emission.b}) < 0.15f)
         look.emission *= shade;
-    look.albedo = Color(Vec3(Palette::Albedo(type)) * shade, 1);
+    look.albedo = Color(Voxels::VoxelColors::Shown(Vec3(Palette::Albedo(type)) * shade), 1);
     look.glow = Clamp01(Glow(type, glow));
     look.coolSeconds = whiteHot ? WhiteHotSeconds : coolSeconds;
     look.hotSeconds = whiteHot ? WhiteHotSeconds : hotSeconds;
