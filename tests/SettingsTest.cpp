@@ -1,8 +1,12 @@
 #include "engine/core/Settings.h"
+#include "engine/core/Log.h"
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <sqlite3.h>
+#include <sys/resource.h>
 
 using namespace Engine;
 namespace fs = std::filesystem;
@@ -18,6 +22,27 @@ protected:
         Settings::OpenInMemory();
         fs::remove_all(folder);
     }
+
+    /// What another running copy of the game does to the file.
+    struct OtherCopy {
+        explicit OtherCopy(const fs::path& file) { sqlite3_open(file.c_str(), &base); }
+        ~OtherCopy() { sqlite3_close(base); }
+        void Does(const char* sql) { EXPECT_EQ(sqlite3_exec(base, sql, nullptr, nullptr, nullptr), SQLITE_OK) << sql; }
+        sqlite3* base = nullptr;
+    };
+
+    /// No file can grow beyond so many bytes.
+    struct FullDisk {
+        explicit FullDisk(rlim_t most)
+        {
+            std::signal(SIGXFSZ, SIG_IGN);
+            getrlimit(RLIMIT_FSIZE, &before);
+            const rlimit full{most, before.rlim_max};
+            setrlimit(RLIMIT_FSIZE, &full);
+        }
+        ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
+        rlimit before{};
+    };
 
     const fs::path folder = fs::temp_directory_path() / fmt::format("korvane-settings-{}", getpid());
     const fs::path file = folder / "settings.db", aside = folder / "settings.db.broken-1";
@@ -56,9 +81,12 @@ TEST_F(SettingsFile, IsSetAsideWhenBrokenAndNeverLost)
     EXPECT_EQ(Settings::GetInt("Stars"), 3);
     EXPECT_EQ(fs::file_size(aside), rubbish.size());
 
-    for (int i = 0; i < 500; ++i)
-        Settings::SetString(fmt::format("Key{}", i), "a value that fills a page or two");
-    Settings::OpenInMemory(); // writes all into the one file
+    {
+        const Settings::Together whole;
+        for (int i = 0; i < 500; ++i)
+            Settings::SetString(fmt::format("Key{}", i), "a value that fills a page or two");
+    }
+    Settings::OpenInMemory();
     std::fstream damaged(file, std::ios::in | std::ios::out | std::ios::binary);
     damaged.seekp(4096); // the table's own pages; the file's head is sound
     damaged << rubbish;
@@ -76,4 +104,86 @@ TEST_F(SettingsFile, StaysInPlaceWhenOnlyTheWayToItIsBarred)
     EXPECT_EQ(Settings::GetInt("Stars"), 3);
     EXPECT_TRUE(fs::is_directory(file));
     EXPECT_FALSE(fs::exists(aside));
+}
+
+TEST_F(SettingsFile, StoresAsAWholeOrNotAtAllAndGoesOnMeanwhile)
+{
+    struct {
+        const char* fault;
+        std::function<std::shared_ptr<void>(const fs::path&)> begins; ///< lasts while the answer is kept
+    } const faults[] = {
+        {"another process holds the lock",
+         [](const fs::path& file) {
+             auto other = std::make_shared<OtherCopy>(file);
+             other->Does("BEGIN IMMEDIATE");
+             return other;
+         }},
+        {"the disk is full", [](const fs::path&) { return std::make_shared<FullDisk>(1 << 20); }},
+    };
+    for (const auto& [fault, begins] : faults) {
+        SCOPED_TRACE(fault);
+        fs::remove(file);
+        Settings::Open(file);
+        Settings::SetInt("Planet", 1);
+        const int errors = Log::Count(Log::Level::Error);
+        {
+            const std::shared_ptr<void> lasting = begins(file);
+            for (int planet : {2, 3}) {
+                const Settings::Together whole;
+                Settings::SetInt("Planet", planet);
+                Settings::SetString("Map", std::string(2 << 20, 'm')); // more than the full disk takes
+            }
+            EXPECT_EQ(Settings::GetInt("Planet"), 3) << "the session goes on";
+            EXPECT_EQ(Log::Count(Log::Level::Error), errors + 1) << "one line says so";
+        }
+        Settings::Open(file);
+        EXPECT_EQ(Settings::GetInt("Planet"), 1);
+        EXPECT_FALSE(Settings::Has("Map"));
+    }
+}
+
+TEST_F(SettingsFile, IsReadEvenFromAFullDisk)
+{
+    Settings::Open(file);
+    Settings::SetInt("Planet", 2);
+    Settings::OpenInMemory();
+    const FullDisk full(0);
+    Settings::Open(file);
+    EXPECT_EQ(Settings::GetInt("Planet"), 2);
+}
+
+TEST_F(SettingsFile, CatchesUpOnceTheFileCanBeWrittenAgain)
+{
+    Settings::Open(file);
+    Settings::SetInt("Stars", 1);
+    {
+        OtherCopy other(file);
+        other.Does("BEGIN IMMEDIATE");
+        Settings::SetInt("Stars", 2);
+    }
+    Settings::SetInt("Moons", 1);
+    Settings::Open(file);
+    EXPECT_EQ(Settings::GetInt("Stars"), 2);
+}
+
+TEST_F(SettingsFile, NeverPutsOlderProgressOverNewer)
+{
+    const auto store = [](int planet) {
+        const Settings::Together whole("Count");
+        Settings::SetInt("Planet", planet);
+    };
+    Settings::Open(file);
+    store(1);
+    store(2);
+    OtherCopy(file).Does("UPDATE settings SET value = value + 1 WHERE key = 'Count'");
+    store(3);
+    store(4);
+    Settings::SetInt("Volume", 5);
+    EXPECT_EQ(Settings::GetInt("Planet"), 4) << "the session goes on";
+    Settings::Open(file);
+    EXPECT_EQ(Settings::GetInt("Planet"), 2);
+    EXPECT_EQ(Settings::GetInt("Volume"), 5) << "what doesn't belong to it is still stored";
+    store(5);
+    Settings::Open(file);
+    EXPECT_EQ(Settings::GetInt("Planet"), 5) << "whoever starts from the newest goes on from there";
 }

@@ -1,13 +1,13 @@
 #include "engine/core/Settings.h"
 
 #include "engine/core/Log.h"
-#include "engine/core/Time.h"
 
-#include <chrono>
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <sqlite3.h>
-#include <thread>
+#include <stdexcept>
+#include <variant>
 
 namespace Engine::Settings {
 namespace {
@@ -19,73 +19,164 @@ struct Closer {
 using Base = std::unique_ptr<sqlite3, Closer>;
 using Statement = std::unique_ptr<sqlite3_stmt, Closer>;
 
-Base store;
+using Value = std::variant<std::monostate, int, float, std::string>; ///< the first: deleted
+using Values = std::map<std::string, Value, std::less<>>;
 
-constexpr int LongestWait = 2000; ///< milliseconds for another running copy to finish writing
+Base store;          ///< none while nothing is stored
+Values values;       ///< what this copy of the game goes by
+Values changes;      ///< of them, what the store lacks
+std::string counted; ///< the key that counts how often what changed was stored
+int together = 0;    ///< how many `Together` are open
+std::string trouble; ///< why nothing could be stored lately, as the log tells it
 
-/// Readies an open file; the answer is SQLite's.
-int MakeReady(sqlite3* base)
+// Milliseconds for another running copy to finish writing: while the game starts, and while it is played.
+constexpr int LongestWait = 2000, LongestHitch = 250;
+
+struct Failure : std::runtime_error {
+    Failure(sqlite3* base, int why) : runtime_error(sqlite3_errmsg(base)), why(why) {}
+    int why; ///< SQLite's answer
+};
+
+void Run(sqlite3* base, const char* sql)
 {
-    const auto judge = [](void*, int, char** verdict, char**) { return std::string_view(verdict[0]) == "ok" ? 0 : 1; };
-    if (const int failure = sqlite3_exec(base, "PRAGMA quick_check(1)", judge, nullptr, nullptr))
-        return failure == SQLITE_ABORT ? SQLITE_CORRUPT : failure;
-    return sqlite3_exec(base,
-                        "PRAGMA journal_mode=WAL; PRAGMA synchronous=FULL;"
-                        "CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value) WITHOUT ROWID;",
-                        nullptr, nullptr, nullptr);
+    if (const int failure = sqlite3_exec(base, sql, nullptr, nullptr, nullptr))
+        throw Failure(base, failure);
 }
 
-/// The file ready for use, or none. `broken` tells whether what it holds is to blame, and not a lock or a missing right.
-Base OpenBase(const std::string& path, bool& broken)
+/// The next row is ready, or there is none.
+bool Step(const Statement& statement)
 {
-    sqlite3* raw = nullptr;
-    int failure = sqlite3_open(path.c_str(), &raw);
-    Base base(raw);
-    if (!failure) {
-        sqlite3_busy_timeout(raw, LongestWait);
-        const double began = Time::Real();
-        // Two copies that start on a new file at once get "busy" without a wait.
-        while ((failure = MakeReady(raw)) == SQLITE_BUSY && Time::Real() - began < LongestWait / 1000.0)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    broken = failure == SQLITE_CORRUPT || failure == SQLITE_NOTADB;
-    return failure ? nullptr : std::move(base);
+    const int answer = sqlite3_step(statement.get());
+    if (answer != SQLITE_ROW && answer != SQLITE_DONE)
+        throw Failure(sqlite3_db_handle(statement.get()), answer);
+    return answer == SQLITE_ROW;
 }
 
-Statement Prepare(const char* sql, std::string_view key)
+Statement Prepare(sqlite3* base, const char* sql)
 {
-    if (!store)
-        OpenInMemory();
     sqlite3_stmt* statement = nullptr;
-    if (sqlite3_prepare_v2(store.get(), sql, -1, &statement, nullptr) != SQLITE_OK) {
-        Log::Error("Settings: {}", sqlite3_errmsg(store.get()));
-        return nullptr;
-    }
-    sqlite3_bind_text(statement, 1, key.data(), static_cast<int>(key.size()), SQLITE_TRANSIENT);
+    if (const int failure = sqlite3_prepare_v2(base, sql, -1, &statement, nullptr))
+        throw Failure(base, failure);
     return Statement(statement);
 }
 
-/// The row that holds a value of this kind (one of SQLite's), or none.
-Statement Find(std::string_view key, int kind)
+std::string TextOf(const Statement& row, int column)
 {
-    Statement row = Prepare("SELECT value FROM settings WHERE key = ?1", key);
-    const bool found = row && sqlite3_step(row.get()) == SQLITE_ROW && sqlite3_column_type(row.get(), 0) == kind;
-    return found ? std::move(row) : nullptr;
+    return {reinterpret_cast<const char*>(sqlite3_column_text(row.get(), column)),
+            static_cast<size_t>(sqlite3_column_bytes(row.get(), column))};
 }
 
-void Finish(const Statement& change, std::string_view key)
+Values Read(sqlite3* base)
 {
-    if (change && sqlite3_step(change.get()) != SQLITE_DONE)
-        Log::Error("Setting {} could not be stored: {}", key, sqlite3_errmsg(store.get()));
+    Values read;
+    if (!Step(Prepare(base, "SELECT 1 FROM sqlite_schema WHERE name = 'settings'")))
+        return read; // a new file
+    for (const Statement row = Prepare(base, "SELECT key, value FROM settings"); Step(row);) {
+        Value& value = read[TextOf(row, 0)];
+        switch (sqlite3_column_type(row.get(), 1)) {
+        case SQLITE_INTEGER: value = sqlite3_column_int(row.get(), 1); break;
+        case SQLITE_FLOAT: value = static_cast<float>(sqlite3_column_double(row.get(), 1)); break;
+        case SQLITE_TEXT: value = TextOf(row, 1); break;
+        }
+    }
+    return read;
 }
 
-template <class Bind> void Set(std::string_view key, Bind&& bind)
+void Write(const std::string& key, const Value& value)
 {
-    const Statement statement =
-        Prepare("INSERT INTO settings (key, value) VALUES (?1, ?2) ON CONFLICT (key) DO UPDATE SET value = ?2", key);
-    if (statement)
-        bind(statement.get());
-    Finish(statement, key);
+    const auto bind = [](const Statement& statement, int place, const std::string& text) {
+        sqlite3_bind_text(statement.get(), place, text.data(), static_cast<int>(text.size()), SQLITE_TRANSIENT);
+    };
+    const bool deleted = value.index() == 0;
+    const Statement change = Prepare(store.get(), deleted ? "DELETE FROM settings WHERE key = ?1"
+                                                          : "REPLACE INTO settings (key, value) VALUES (?1, ?2)");
+    bind(change, 1, key);
+    if (const int* number = std::get_if<int>(&value))
+        sqlite3_bind_int(change.get(), 2, *number);
+    else if (const float* share = std::get_if<float>(&value))
+        sqlite3_bind_double(change.get(), 2, *share);
+    else if (const std::string* text = std::get_if<std::string>(&value))
+        bind(change, 2, *text);
+    Step(change);
+}
+
+/// Opens a file and reads it. It is written only once something changes.
+void OpenBase(const std::string& path)
+{
+    sqlite3* base = nullptr;
+    const int failure =
+        sqlite3_open_v2(path.c_str(), &base, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI, nullptr);
+    store.reset(base);
+    if (failure)
+        throw Failure(base, failure);
+    sqlite3_busy_timeout(base, LongestWait);
+    Run(base, "PRAGMA synchronous=FULL");
+    const Statement check = Prepare(base, "PRAGMA integrity_check(1)");
+    if (Step(check) && TextOf(check, 0) != "ok")
+        throw Failure(base, SQLITE_CORRUPT);
+    values = Read(base);
+    sqlite3_busy_timeout(base, LongestHitch);
+}
+
+/// On a full disk, or in a folder that belongs to someone else, a file can only be read as it lies there.
+void ReadOnly(const std::string& path)
+{
+    std::string address = "file:";
+    for (const char c : path)
+        address += std::string_view("%?#").find(c) == std::string_view::npos ? std::string(1, c) : fmt::format("%{:02x}", c);
+    try {
+        OpenBase(address + "?immutable=1");
+    } catch (const Failure&) {
+        values.clear();
+    }
+    store.reset();
+}
+
+/// What changed goes to the file in one piece, or waits for the next time.
+void Store()
+{
+    if (!store || changes.empty())
+        return;
+    std::string why;
+    try {
+        Run(store.get(), "PRAGMA journal_mode=WAL; BEGIN IMMEDIATE;"
+                         "CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value) WITHOUT ROWID");
+        if (!counted.empty()) {
+            if (Read(store.get())[counted] != values[counted]) {
+                changes.clear();
+                throw std::runtime_error("another copy of the game has stored newer ones");
+            }
+            changes[counted] = GetInt(counted) + 1;
+        }
+        for (const auto& [key, value] : changes)
+            Write(key, value);
+        Run(store.get(), "COMMIT");
+        for (auto& [key, value] : changes)
+            values[key] = value;
+        changes.clear();
+    } catch (const std::runtime_error& failure) {
+        why = failure.what();
+        sqlite3_exec(store.get(), "ROLLBACK", nullptr, nullptr, nullptr);
+        if (why != trouble)
+            Log::Error("Settings cannot be stored: {}. They last until the game ends.", why);
+    }
+    trouble = why;
+    if (changes.empty())
+        counted.clear();
+}
+
+void Set(std::string_view key, Value value)
+{
+    values[std::string(key)] = changes[std::string(key)] = std::move(value);
+    if (!together)
+        Store();
+}
+
+template <class Kind> Kind Get(std::string_view key, Kind fallback)
+{
+    const auto found = values.find(key);
+    const Kind* value = found == values.end() ? nullptr : std::get_if<Kind>(&found->second);
+    return value ? *value : fallback;
 }
 
 } // namespace
@@ -96,65 +187,66 @@ void Open(const std::string& path)
     std::error_code ignored;
     if (fs::path(path).has_parent_path())
         fs::create_directories(fs::path(path).parent_path(), ignored);
-    bool broken = false;
-    store = OpenBase(path, broken);
-    if (broken) {
-        std::string aside;
-        for (int number = 1; aside.empty() || fs::exists(aside, ignored); ++number)
-            aside = fmt::format("{}.broken-{}", path, number);
-        fs::rename(path, aside, ignored);
-        for (const char* ending : {"-wal", "-shm"}) // they belong to the broken file
-            fs::rename(path + ending, aside + ending, ignored);
-        Log::Error("The settings could not be read; they were set aside as {} and start anew.", aside);
-        store = OpenBase(path, broken);
-    }
-    if (!store) {
-        Log::Error("Settings cannot be stored in {}; they last until the game ends.", path);
-        OpenInMemory();
+    OpenInMemory();
+    try {
+        try {
+            OpenBase(path);
+        } catch (const Failure& failure) {
+            if (failure.why != SQLITE_CORRUPT && failure.why != SQLITE_NOTADB)
+                throw;
+            store.reset();
+            std::string aside;
+            for (int number = 1; aside.empty() || fs::exists(aside, ignored); ++number)
+                aside = fmt::format("{}.broken-{}", path, number);
+            fs::rename(path, aside, ignored);
+            for (const char* ending : {"-wal", "-shm"}) // they belong to the broken file
+                fs::rename(path + ending, aside + ending, ignored);
+            Log::Error("The settings could not be read; they were set aside as {} and start anew.", aside);
+            OpenBase(path);
+        }
+    } catch (const Failure& failure) {
+        Log::Error("Settings cannot be stored in {}: {}. They last until the game ends.", path, failure.what());
+        ReadOnly(path);
     }
 }
 
 void OpenInMemory()
 {
-    bool broken = false;
-    store = OpenBase(":memory:", broken);
+    store.reset();
+    values.clear();
+    changes.clear();
+    counted.clear();
+    trouble.clear();
 }
 
-int GetInt(std::string_view key, int fallback)
-{
-    const Statement row = Find(key, SQLITE_INTEGER);
-    return row ? sqlite3_column_int(row.get(), 0) : fallback;
-}
-float GetFloat(std::string_view key, float fallback)
-{
-    const Statement row = Find(key, SQLITE_FLOAT);
-    return row ? static_cast<float>(sqlite3_column_double(row.get(), 0)) : fallback;
-}
-std::string GetString(std::string_view key, std::string_view fallback)
-{
-    const Statement row = Find(key, SQLITE_TEXT);
-    return std::string(row ? reinterpret_cast<const char*>(sqlite3_column_text(row.get(), 0)) : fallback);
-}
-void SetInt(std::string_view key, int value)
-{
-    Set(key, [&](sqlite3_stmt* s) { sqlite3_bind_int(s, 2, value); });
-}
+int GetInt(std::string_view key, int fallback) { return Get(key, fallback); }
+float GetFloat(std::string_view key, float fallback) { return Get(key, fallback); }
+std::string GetString(std::string_view key, std::string_view fallback) { return Get(key, std::string(fallback)); }
+void SetInt(std::string_view key, int value) { Set(key, value); }
 void SetFloat(std::string_view key, float value)
 {
-    Set(key, [&](sqlite3_stmt* s) { sqlite3_bind_double(s, 2, value); });
+    if (std::isnan(value)) // which no store keeps
+        return Delete(key);
+    Set(key, value);
 }
-void SetString(std::string_view key, std::string_view value)
-{
-    Set(key, [&](sqlite3_stmt* s) { sqlite3_bind_text(s, 2, value.data(), static_cast<int>(value.size()), SQLITE_TRANSIENT); });
-}
+void SetString(std::string_view key, std::string_view value) { Set(key, std::string(value)); }
 bool Has(std::string_view key)
 {
-    const Statement row = Prepare("SELECT 1 FROM settings WHERE key = ?1", key);
-    return row && sqlite3_step(row.get()) == SQLITE_ROW;
+    const auto found = values.find(key);
+    return found != values.end() && found->second.index() != 0;
 }
-void Delete(std::string_view key) { Finish(Prepare("DELETE FROM settings WHERE key = ?1", key), key); }
+void Delete(std::string_view key) { Set(key, {}); }
 
-Together::Together() { sqlite3_exec(store.get(), "BEGIN IMMEDIATE", nullptr, nullptr, nullptr); }
-Together::~Together() { sqlite3_exec(store.get(), "COMMIT", nullptr, nullptr, nullptr); }
+Together::Together(std::string_view count)
+{
+    ++together;
+    if (!count.empty())
+        counted = count;
+}
+Together::~Together()
+{
+    if (--together == 0)
+        Store();
+}
 
 } // namespace Engine::Settings

@@ -3,7 +3,8 @@
 #include <string_view>
 
 /// Stored values by key: integers, floats and strings that outlive the program. A change is on disk when the call
-/// returns, whatever crashes next, and two running copies of the game don't harm each other.
+/// returns, whatever crashes next. What cannot be stored lasts until the game ends, and a line in the log says so; it is
+/// tried again with the next change. Each running copy of the game goes by what it read at its start and changed itself.
 namespace Engine::Settings {
 
 /// Uses this file from now on. A file that cannot be read is set aside under a new name, never overwritten.
@@ -20,10 +21,12 @@ void SetString(std::string_view key, std::string_view value);
 bool Has(std::string_view key);
 void Delete(std::string_view key);
 
-/// What is changed while one is open is stored as a whole or, after a crash, not at all.
+/// What is changed while one is open is stored as a whole or not at all.
 class Together {
 public:
-    Together();
+    /// `count` is the key of a number that goes up by one each time. Once another copy of the game has stored under it since
+    /// this one read or stored it last, nothing is stored any more: what that copy stored is newer.
+    explicit Together(std::string_view count = {});
     ~Together();
     Together(const Together&) = delete;
 };
