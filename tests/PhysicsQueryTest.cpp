@@ -1,6 +1,7 @@
 #include "engine/core/Random.h"
 #include "engine/jobs/Jobs.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/physics/CellsNearby.h"
 #include "engine/physics/MovingBody.h"
 #include "engine/physics/Queries.h"
 #include "engine/physics/SphereCollider.h"
@@ -297,4 +298,15 @@ TEST(PhysicsQuery, KnowsFrontsFromBacksAndAnswersNothingForNothing)
     EXPECT_TRUE(Physics::Ray({1, 1, -1}, Forward, INFINITY));
     EXPECT_FALSE(Physics::Line(inside, inside));
     EXPECT_FALSE(Physics::Overlaps({none, 0, 0}, 1));
+}
+
+TEST(CellsNearby, AreNoneBeyondTheGrid)
+{
+    SolidityGrid grid;
+    grid.Resize(Int3{8});
+    FillCells(grid, [](Int3) { return true; });
+    for (const Int3 away : {Int3{40, 0, 0}, Int3{0, 40, 0}, Int3{0, 0, 40}, Int3{-40, 0, 0}, Int3{0, 0, -40}}) {
+        const CellsNearby nearby(grid, away, away + 20);
+        EachCell(Int3{21}, [&](Int3 cell) { ASSERT_FALSE(nearby.At(away + cell)) << away.x << ' ' << away.y << ' ' << away.z; });
+    }
 }

@@ -143,10 +143,15 @@ void Open()
     Input::StopText(); // SDL begins with it on
 }
 
-void Read()
+void Hear()
 {
     for (SDL_Event event; SDL_PollEvent(&event);)
-        Hear(event);
+        Engine::Hear(event);
+}
+
+void Read()
+{
+    Hear();
     State().BeginFrame();
     Log::Guard("What follows the input", [] { Input::AfterInput(); });
 }

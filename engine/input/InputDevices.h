@@ -5,6 +5,7 @@ namespace Engine::InputDevices {
 
 void Open();
 void Read(); ///< once a frame, before anything runs; ends with `Input::AfterInput`
+void Hear(); ///< what happened meanwhile, for who keeps a frame waiting: else the window would not answer
 void Close();
 
 } // namespace Engine::InputDevices

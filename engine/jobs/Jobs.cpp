@@ -3,9 +3,9 @@
 #include <condition_variable>
 #include <exception>
 #include <mutex>
+#include <oneapi/tbb/info.h>
 #include <oneapi/tbb/parallel_for.h>
 #include <oneapi/tbb/task_arena.h>
-#include <thread>
 #include <vector>
 
 namespace Engine {
@@ -61,7 +61,7 @@ void Job::Complete() const
         std::rethrow_exception(std::exchange(state->failure, {}));
 }
 
-int Jobs::Workers() { return static_cast<int>(std::max(1u, std::thread::hardware_concurrency())); }
+int Jobs::Workers() { return tbb::info::default_concurrency(); }
 
 void Jobs::ForRange(int count, int batch, const std::function<void(int, int)>& run)
 {

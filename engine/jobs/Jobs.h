@@ -33,7 +33,7 @@ struct Jobs {
     static Job ScheduleFor(int count, int batch, std::function<void(int)> run, const Job& after = {},
                            Priority priority = Priority::Normal);
 
-    static int Workers();
+    static int Workers(); ///< cores that this process may use
 };
 
 } // namespace Engine

@@ -3,10 +3,11 @@
 namespace Engine {
 
 CellsNearby::CellsNearby(const SolidityGrid& grid, Int3 min, Int3 max)
-    : corner(glm::max(min, Int3{-1})), size(glm::min(max, grid.Cells()) - corner + 1), // beyond, nothing is solid
+    : corner(glm::max(min, Int3{-1})),
+      size(glm::max(glm::min(max, grid.Cells()) - corner + 1, Int3{0})), // beyond, nothing is solid
       tooLarge(glm::any(glm::greaterThan(size, Int3{Most})))
 {
-    if (tooLarge || glm::any(glm::lessThan(size, Int3{1})))
+    if (tooLarge || glm::any(glm::equal(size, Int3{0})))
         return;
     std::array<std::array<uint32_t, Most + 2>, Most + 2> wide; // one cell more on each side, spread along x and y
     const int firstX = corner.x - 1, lastChunk = (corner.x + size.x) >> 4;

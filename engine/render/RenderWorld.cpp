@@ -3,18 +3,36 @@
 #include "engine/app/App.h"
 #include "engine/app/Window.h"
 #include "engine/core/Log.h"
+#include "engine/core/Resources.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/gui/GuiPass.h"
+#include "engine/input/InputDevices.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/ScenePass.h"
 #include "engine/render/ShaderFile.h"
 
+#include <chrono>
+#include <stdexcept>
+#include <thread>
+
 namespace Engine {
 namespace {
 
 constexpr float FaintestLamp = 0.001f;
+
+/// Without one of these there would be no picture, or none that tells why.
+void CheckOwnShaders()
+{
+    std::string missing;
+    for (const char* name : {"Bloom", "CellDepth", "Cells", "Final", "Gui", "Lamps", "Lit", "MeshLight", "Prelude", "Soft",
+                             "Spill", "Text", "Unlit"})
+        if (!ShaderFile::Find(name))
+            missing += fmt::format(" Shaders/{}.glsl", name);
+    if (!missing.empty())
+        throw std::runtime_error(fmt::format("{} lacks{}; build the game again.", Resources::Root(), missing));
+}
 
 float Milliseconds(double since) { return static_cast<float>(Time::Real() - since) * 1000; }
 
@@ -28,6 +46,7 @@ RenderWorld& RenderWorld::The()
 
 bool RenderWorld::Open(const Options& options)
 {
+    CheckOwnShaders();
     for (const bool embedded : {options.embedded, true}) { // phones have no other OpenGL
         if (!Window::Open(options.title.c_str(), options.width, options.height, options.fullscreen, options.headless, embedded))
             return false;
@@ -116,9 +135,11 @@ void RenderWorld::Rehearse(FrameDescription& frame)
         if (std::vector<Rehearsal::Sample> samples = Samples(frame, likely, rehearsal); !samples.empty())
             rehearsal.Begin(std::move(samples), covered);
     }
-    if (!covered)
-        rehearsal.Finish();
-    else if (rehearsal.IsRunning())
+    while (!covered && rehearsal.IsRunning() && !App::IsQuitting()) {
+        InputDevices::Hear();
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    if (rehearsal.IsRunning())
         frame.views.resize(frame.views.size() - cameras.size()); // the rest are shadow maps, which are drawn but once
 }
 

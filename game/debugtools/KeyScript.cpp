@@ -60,7 +60,7 @@ KeyScript KeyScript::Parse(std::string_view text)
         std::string_view seconds = Cut(text, ','), names = Cut(seconds, ':');
         Group group;
         if (std::from_chars(seconds.data(), seconds.data() + seconds.size(), group.seconds).ec != std::errc() ||
-            !(group.seconds > 0))
+            !(group.seconds > 0 && std::isfinite(group.seconds)))
             throw std::invalid_argument(fmt::format("\"{}\" needs seconds above 0 behind a colon", names));
         while (!names.empty()) {
             const std::string_view name = Cut(names, '+');

@@ -117,7 +117,6 @@ void GpuPrograms::Close()
 std::string GpuPrograms::Source(const ShaderFile& file, const std::string& defines, bool vertex) const
 {
     static constexpr const char* Queues[] = {"OPAQUE", "TRANSPARENT", "ADDITIVE", "OVERLAY"};
-    const ShaderFile* prelude = ShaderFile::Find("Prelude");
     std::set<std::string> seen;
     std::string head = version + defines + (vertex ? "#define VERTEX\n" : "#define FRAGMENT\n") + "#define " +
                        Queues[static_cast<int>(file.queue)] + "\n";
@@ -127,7 +126,7 @@ std::string GpuPrograms::Source(const ShaderFile& file, const std::string& defin
     head += file.ownBlend ? "#define OWN_BLEND\n" : "";
     const bool ownVertex = file.source.find("void Vertex()") != std::string::npos;
     head += ownVertex ? "#define OWN_VERTEX\n" : "";
-    head += (prelude ? prelude->source : "") + Values(file, defines.find("#define CELLS") != std::string::npos);
+    head += ShaderFile::Find("Prelude")->source + Values(file, defines.find("#define CELLS") != std::string::npos);
     return vertex && !ownVertex ? head : head + "#line 1\n" + WithIncludes(file.source, seen);
 }
 

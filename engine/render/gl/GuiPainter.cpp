@@ -19,10 +19,9 @@ void GuiPainter::Open(uint32_t quadIndices)
 
 void GuiPainter::Draw(const GuiDrawList& list, Int2 window, GpuPrograms& programs, const GpuStore& store)
 {
-    const ShaderFile* file = ShaderFile::Find("Gui");
-    if (list.runs.empty() || !file)
+    if (list.runs.empty())
         return;
-    const GpuProgram& program = programs.Get(*file, "#define GUI\n");
+    const GpuProgram& program = programs.Get(*ShaderFile::Find("Gui"), "#define GUI\n");
     glUseProgram(program.Name());
     program.Set("Window", {static_cast<float>(window.x), static_cast<float>(window.y)});
     glBindVertexArray(array);

@@ -96,13 +96,10 @@ void PostChain::LaySoft(GpuPrograms& programs, const GpuStore& store, const Pict
 {
     glBindFramebuffer(GL_FRAMEBUFFER, scene.framebuffer);
     glViewport(0, 0, scene.size.x, scene.size.y);
-    const ShaderFile* file = ShaderFile::Find("Soft");
-    if (!file)
-        return;
     glDisable(GL_CULL_FACE);
     glDepthMask(GL_FALSE);
     glDepthFunc(GL_ALWAYS);
-    const GpuProgram& program = programs.Get(*file, "#define SCREEN\n");
+    const GpuProgram& program = programs.Get(*ShaderFile::Find("Soft"), "#define SCREEN\n");
     glUseProgram(program.Name());
     glEnable(GL_SCISSOR_TEST);
     parts.Each([&](Int2 from, Int2 to) {
@@ -117,11 +114,9 @@ void PostChain::LaySoft(GpuPrograms& programs, const GpuStore& store, const Pict
 /// Few passes: software drawing halts before each one that reads what the last one drew.
 void PostChain::Glow(GpuPrograms& programs, const GpuStore& store)
 {
-    const ShaderFile* file = ShaderFile::Find("Bloom");
-    if (!file)
-        return;
+    const ShaderFile& file = *ShaderFile::Find("Bloom");
     const auto draw = [&](const char* defines, const Target& to, const Target& from) {
-        const GpuProgram& program = programs.Get(*file, std::string("#define SCREEN\n") + defines);
+        const GpuProgram& program = programs.Get(file, std::string("#define SCREEN\n") + defines);
         glBindFramebuffer(GL_FRAMEBUFFER, to.framebuffer);
         glViewport(0, 0, to.size.x, to.size.y);
         glUseProgram(program.Name());
@@ -135,16 +130,13 @@ void PostChain::Glow(GpuPrograms& programs, const GpuStore& store)
 
 void PostChain::Develop(GpuPrograms& programs, const GpuStore& store, Int2 screen, bool glows, float distortion)
 {
-    const ShaderFile* file = ShaderFile::Find("Final");
-    if (!file)
-        return;
     std::string defines = "#define SCREEN\n";
     defines += distortion != 0 ? "#define DISTORTED\n" : "";
     defines += screen != scene.size ? "#define SCALED\n" : "";
     defines += glows ? "#define GLOW\n" : "";
     // Overlays are drawn after this and stay straight.
     const float angle = glm::radians(std::min(1.6f * std::max(std::abs(distortion) * 100, 1.0f), 160.0f));
-    const GpuProgram& program = programs.Get(*file, defines);
+    const GpuProgram& program = programs.Get(*ShaderFile::Find("Final"), defines);
     glUseProgram(program.Name());
     program.Set("Screen", {static_cast<float>(screen.x), static_cast<float>(screen.y)});
     program.Set("Lens", {distortion >= 0 ? angle : 1 / angle, 2 * std::tan(angle / 2), distortion});

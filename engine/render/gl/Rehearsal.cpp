@@ -2,6 +2,7 @@
 
 #include "engine/core/Log.h"
 #include "engine/core/Resources.h"
+#include "engine/jobs/Jobs.h"
 #include "engine/render/gl/CellPainter.h"
 #include "engine/render/gl/GraphicsDevice.h"
 #include "engine/render/ScenePass.h"
@@ -103,7 +104,7 @@ void Rehearsal::Begin(std::vector<Sample> wanted, bool aside)
     samples = std::move(wanted);
     next = 0;
     constexpr size_t Most = 8; // each takes 50 MB
-    while (places.size() < std::min({Most, samples.size(), static_cast<size_t>(std::thread::hardware_concurrency())})) {
+    while (places.size() < std::min({Most, samples.size(), static_cast<size_t>(Jobs::Workers())})) {
         const Int2 size = samples.front().frame.size;
         SDL_Window* window = SDL_CreateWindow("", 0, 0, size.x, size.y, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
         SDL_GLContext context = window ? SDL_GL_CreateContext(window) : nullptr;
@@ -147,17 +148,11 @@ void Rehearsal::Work(const Place& place, bool aside)
 
 bool Rehearsal::IsRunning()
 {
-    if (!places.empty() && working == 0)
-        Finish();
+    if (!places.empty() && working == 0) {
+        Leave();
+        Remember();
+    }
     return !places.empty();
-}
-
-void Rehearsal::Finish()
-{
-    if (places.empty())
-        return;
-    Leave();
-    Remember();
 }
 
 void Rehearsal::Leave()

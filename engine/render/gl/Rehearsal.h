@@ -33,7 +33,6 @@ public:
     // All on the thread that opened the game's window:
     void Begin(std::vector<Sample> samples, bool aside); ///< in place of those still to come; `aside`: the game goes on
     bool IsRunning();
-    void Finish(); ///< waits until all is compiled
 
 private:
     struct Place {
