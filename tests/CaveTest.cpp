@@ -112,7 +112,7 @@ TEST(Crystals, BurstWithSparksWhetherALittleIsBrokenOffOrAllAtOnce)
     Play play;
     const auto& effects = SceneObject::Create("Effects").Add<FX::FxSystem>();
     SceneObject& root = SceneObject::Create("Level");
-    CaveRandom dice(1, 1);
+    SeededStream dice(1);
     for (const float hole : {0.5f, 4.0f}) {
         VoxelWorld& world = CaveFormations::Crystals(root, Zero, Up, VoxelType::CrystalCyan, dice);
         const Ref<CrystalCluster> crystals(world.Object().Get<CrystalCluster>());

@@ -4,6 +4,7 @@
 #include "game/building/BuildingKit.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/MissionController.h"
+#include "game/finale/VaultPart.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/voxels/ChunkCells.h"
@@ -107,20 +108,22 @@ void FinaleHall::BuildShell()
 /// What comes loose when the heap bursts.
 void FinaleHall::BuildRoom()
 {
-    const auto add = [&](const std::string& name, Vec3 corner, Vec3 size, VoxelType type) {
-        NewWorld(root, name, corner, size, Connectivity::None).Fill([&](ChunkCells& chunk) {
+    const auto add = [&](VaultPart::Trait part, const std::string& name, Vec3 corner, Vec3 size, VoxelType type) {
+        VoxelWorld& piece = NewWorld(root, name, corner, size, Connectivity::None);
+        piece.Fill([&](ChunkCells& chunk) {
             chunk.Each([&](Int3 cell) { return cell.x % 12 < 2 || cell.z % 12 < 2 ? type : VoxelType::CoreSteel; });
         });
+        VaultPart::Mark(piece, part);
     };
     for (int i = 0; i < 4; ++i) {
         const float side = i % 2 ? 1.0f : -1.0f;
-        add(fmt::format("Girder {}", i), {-30, 40.0f + 12 * static_cast<float>(i), side * 20 - 1}, {60, 2, 2},
+        add(VaultPart::Whole, fmt::format("Girder {}", i), {-30, 40.0f + 12 * static_cast<float>(i), side * 20 - 1}, {60, 2, 2},
             VoxelType::GirderOrange);
-        add(fmt::format("Shell Panel {}", i), {side * 31 - 1, 26.0f + 10 * static_cast<float>(i), -9}, {2, 12, 18},
-            VoxelType::PanelDark);
+        add(VaultPart::Wall, fmt::format("Shell Panel {}", i), {side * 31 - 1, 26.0f + 10 * static_cast<float>(i), -9},
+            {2, 12, 18}, VoxelType::PanelDark);
     }
     for (const float side : {-1.0f, 1.0f})
-        add("Ceiling Plate", {side * 22 - 9, Height - 3, -16}, {18, 3, 32}, VoxelType::PanelDark);
+        add(VaultPart::Ceiling, "Ceiling Plate", {side * 22 - 9, Height - 3, -16}, {18, 3, 32}, VoxelType::PanelDark);
 }
 
 void FinaleHall::BuildSpire()

@@ -1,5 +1,5 @@
 #include "game/fortress/GeneratedLayout.h"
-#include "game/facility/SeededStream.h"
+#include "game/common/SeededStream.h"
 #include "game/facility/SpaceShape.h"
 #include "game/fortress/LevelPieces.h"
 

@@ -37,10 +37,10 @@ struct Crystal {
 } // namespace
 
 VoxelWorld& Spike(SceneObject& root, const std::string& name, Vec3 basePoint, Vec3 up, float length, float baseRadius,
-                  CaveRandom& rng, bool glowTip)
+                  SeededStream& rng, bool glowTip)
 {
     const int width = std::max(Ceil(baseRadius * 2 * PerMetre) + 2, 3), layers = Ceil(length * PerMetre);
-    VoxelWorld& world = Place(root, name, basePoint, up, {width, layers + 2, width}, 360 * rng.Value());
+    VoxelWorld& world = Place(root, name, basePoint, up, {width, layers + 2, width}, 360 * rng.Fraction());
     const float bendX = rng.Range(-0.6f, 0.6f), bendZ = rng.Range(-0.6f, 0.6f);
     struct Layer {
         Vec2 centre;
@@ -67,20 +67,20 @@ VoxelWorld& Spike(SceneObject& root, const std::string& name, Vec3 basePoint, Ve
     return world;
 }
 
-VoxelWorld& Crystals(SceneObject& root, Vec3 basePoint, Vec3 up, VoxelType type, CaveRandom& rng)
+VoxelWorld& Crystals(SceneObject& root, Vec3 basePoint, Vec3 up, VoxelType type, SeededStream& rng)
 {
     constexpr int Size = 14;
-    VoxelWorld& world = Place(root, "Crystal Cluster", basePoint, up, {Size, Size, Size}, 360 * rng.Value());
+    VoxelWorld& world = Place(root, "Crystal Cluster", basePoint, up, {Size, Size, Size}, 360 * rng.Fraction());
     std::vector<Crystal> crystals(rng.Range(4, 8));
     for (Crystal& crystal : crystals) {
         const bool first = &crystal == &crystals.front();
         const float spread = first ? 0.15f : 0.75f;
-        const float tiltX = spread * (2 * rng.Value() - 1), tiltZ = spread * (2 * rng.Value() - 1);
-        const float length = 3.5f + rng.Value() * (first ? 6.5f : 4.5f);
-        const float x = 2.4f * rng.Value() - 1.2f, z = 2.4f * rng.Value() - 1.2f;
+        const float tiltX = spread * (2 * rng.Fraction() - 1), tiltZ = spread * (2 * rng.Fraction() - 1);
+        const float length = 3.5f + rng.Fraction() * (first ? 6.5f : 4.5f);
+        const float x = 2.4f * rng.Fraction() - 1.2f, z = 2.4f * rng.Fraction() - 1.2f;
         crystal.base = {7 + x, 1.5f, 7 + z};
         crystal.tip = crystal.base + Normalised({tiltX, 1, tiltZ}) * length;
-        crystal.radius = 0.6f + 0.65f * rng.Value();
+        crystal.radius = 0.6f + 0.65f * rng.Fraction();
     }
     world.Fill([&](ChunkCells& chunk) {
         chunk.Each([&](Int3 cell) {

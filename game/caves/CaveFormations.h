@@ -1,5 +1,5 @@
 #pragma once
-#include "game/caves/CaveRandom.h"
+#include "game/common/SeededStream.h"
 #include "game/voxels/VoxelWorld.h"
 
 /// What grows in caves: small worlds of their own, so that they can be shot off the rock. Their lowest two layers sit
@@ -8,8 +8,8 @@ namespace Korvane::Sandbox::CaveFormations {
 
 /// A stalactite or stalagmite, bent and tapering.
 Voxels::VoxelWorld& Spike(SceneObject& root, const std::string& name, Vec3 basePoint, Vec3 up, float length, float baseRadius,
-                          CaveRandom& rng, bool glowTip);
+                          SeededStream& rng, bool glowTip);
 /// A cluster of glowing crystals of one colour, with its light.
-Voxels::VoxelWorld& Crystals(SceneObject& root, Vec3 basePoint, Vec3 up, Voxels::VoxelType type, CaveRandom& rng);
+Voxels::VoxelWorld& Crystals(SceneObject& root, Vec3 basePoint, Vec3 up, Voxels::VoxelType type, SeededStream& rng);
 
 } // namespace Korvane::Sandbox::CaveFormations

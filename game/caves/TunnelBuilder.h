@@ -1,6 +1,6 @@
 #pragma once
 #include "game/building/BuildingKit.h"
-#include "game/caves/CaveRandom.h"
+#include "game/common/SeededStream.h"
 #include "game/voxels/VoxelWorld.h"
 
 #include <vector>
@@ -70,6 +70,11 @@ extern CaveLayout Last; ///< the cave built most recently
 CaveLayout BuildAll(SceneObject& root, int seed); ///< all three
 
 CaveLayout Generate(int seed); ///< the plan alone
+/// `salt` keeps the dice of a cave's plan, rock and furniture apart.
+inline SeededStream CaveDice(int seed, uint32_t salt)
+{
+    return SeededStream(salt * 6271u + static_cast<uint32_t>(seed) * 9781u + 12345u);
+}
 Vec3 Dir(float yawDeg, float pitchDeg);
 bool TooClose(const std::vector<Vec3>& points, Vec3 p, float dist);
 

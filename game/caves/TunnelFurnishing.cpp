@@ -53,7 +53,7 @@ bool TrySpawnDrone(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, Vec
 }
 
 /// Scouts on the way, a stalker that waits in the largest cavern, and before the reactor what can hold a vault.
-void PlaceDrones(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, CaveRandom& rng)
+void PlaceDrones(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, SeededStream& rng)
 {
     const size_t last = L.cavernMid.size() - 1;
     size_t ambush = 1;
@@ -66,7 +66,7 @@ void PlaceDrones(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, CaveR
         const int wanted = cavern == ambush ? 2 : middle.r >= 6.5f ? 1 : 0;
         for (int drone = 0; drone < wanted; ++drone)
             for (int attempt = 0; attempt < 8; ++attempt) {
-                const float a = rng.Value(), b = rng.Value(), c = rng.Value();
+                const float a = rng.Fraction(), b = rng.Fraction(), c = rng.Fraction();
                 const Vec3 offset = Vec3{2 * a - 1, 0.8f * b - 0.3f, 2 * c - 1} * (0.45f * middle.r);
                 if (TrySpawnDrone(root, rock, L, middle.pos + offset, middle.dir,
                                   cavern == ambush && drone == 0 ? UlmecTier::Stalker : UlmecTier::Scout))
@@ -86,10 +86,10 @@ void PlaceDrones(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, CaveR
         }
 }
 
-void TrySpike(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, const Node& n, CaveRandom& rng, bool hanging)
+void TrySpike(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, const Node& n, SeededStream& rng, bool hanging)
 {
-    const double angle = 2 * 3.14159265358979 * static_cast<double>(rng.Value());
-    const float offset = n.r * 0.6f * rng.Value();
+    const double angle = 2 * 3.14159265358979 * static_cast<double>(rng.Fraction());
+    const float offset = n.r * 0.6f * rng.Fraction();
     const Vec3 start =
         n.pos + Vec3{offset * static_cast<float>(std::cos(angle)), 0, offset * static_cast<float>(std::sin(angle))};
     const Vec3 toward = hanging ? Up : Down;
@@ -98,7 +98,7 @@ void TrySpike(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, const No
         return;
     const float limit = std::min((glm::length(base - start) + 0.3f * n.r) * 0.55f, hanging ? 3.4f : 2.6f),
                 least = hanging ? 1 : 0.8f;
-    const float length = least + rng.Value() * (limit - least);
+    const float length = least + rng.Fraction() * (limit - least);
     if (length < 0.7f)
         return;
     const Vec3 tip = base - toward * length;
@@ -106,12 +106,12 @@ void TrySpike(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, const No
                     [&](Vec3 clear) { return DistanceToSegment(clear, base, tip) < 2.6f; }))
         return;
     if (hanging) {
-        const float radius = 0.3f + 0.4f * rng.Value();
-        const bool glowTip = rng.Value() < 0.25f;
+        const float radius = 0.3f + 0.4f * rng.Fraction();
+        const bool glowTip = rng.Fraction() < 0.25f;
         CaveFormations::Spike(root, "Stalactite", base, -toward, length, radius, rng, glowTip);
         L.stalactites.push_back(base);
     } else {
-        CaveFormations::Spike(root, "Stalagmite", base, -toward, length, 0.4f + 0.5f * rng.Value(), rng, false);
+        CaveFormations::Spike(root, "Stalagmite", base, -toward, length, 0.4f + 0.5f * rng.Fraction(), rng, false);
     }
     ++L.formations;
 }
@@ -130,7 +130,7 @@ VoxelType LeadingColor(const CaveLayout& L, int drawn)
     return Colors[drawn];
 }
 
-void PlaceFormations(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, CaveRandom& rng)
+void PlaceFormations(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, SeededStream& rng)
 {
     for (size_t cavern = 0; cavern < L.cavernMid.size(); ++cavern) {
         const bool first = cavern == 0;
@@ -151,7 +151,7 @@ void PlaceFormations(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, C
             const int drawn = first ? 0 : rng.Range(0, 3);
             if (i == 0)
                 L.leading.push_back(LeadingColor(L, drawn));
-            const float a = rng.Value(), b = rng.Value(), c = rng.Value();
+            const float a = rng.Fraction(), b = rng.Fraction(), c = rng.Fraction();
             const Vec3 direction = Normalised({2 * a - 1, 1.25f * b - 1, 2 * c - 1}); // mostly sideways and down
             Vec3 surface;
             if (!March(rock, middle.pos, direction, middle.r * middle.ys * 2.2f, surface) || TooClose(L.keepClear, surface, 3))
@@ -261,7 +261,7 @@ CaveLayout BuildAll(SceneObject& root, int seed)
 {
     CaveLayout L = Generate(seed);
     VoxelWorld& rock = BuildRock(root, L);
-    CaveRandom rng(seed, 77);
+    SeededStream rng = CaveDice(seed, 77);
     ReactorCore& core = PlaceReactor(root, rock, L);
     PlaceDrones(root, rock, L, rng);
     PlaceFormations(root, rock, L, rng);

@@ -17,7 +17,7 @@ constexpr float WeakWallRadius = 2.3f;
 /// Walks through the rock and leaves nodes behind.
 class Walker {
 public:
-    Walker(CaveLayout& into, CaveRandom& dice) : L(into), rng(dice) {}
+    Walker(CaveLayout& into, SeededStream& dice) : L(into), rng(dice) {}
 
     void AddNode(float r, float ys, Section kind, int section) { L.nodes.push_back({p, Dir(yaw, pitch), r, ys, kind, section}); }
     void Advance(float by) { p += Dir(yaw, pitch) * by; }
@@ -35,12 +35,12 @@ public:
 
 private:
     CaveLayout& L;
-    CaveRandom& rng;
+    SeededStream& rng;
     Vec3 p{0};
     float yaw = 0, pitch = 0;
 };
 
-void WalkCavern(CaveLayout& L, Walker& walker, CaveRandom& rng, int section)
+void WalkCavern(CaveLayout& L, Walker& walker, SeededStream& rng, int section)
 {
     const bool first = section == 0, last = section == Sections - 1;
     const float scale = first ? 4.5f : last ? 8 : rng.Range(6.0f, 9.5f);
@@ -64,7 +64,7 @@ void WalkCavern(CaveLayout& L, Walker& walker, CaveRandom& rng, int section)
 }
 
 /// Returns the node behind which the squeeze runs straight for a plug, or −1 when none was asked for.
-int WalkSqueeze(CaveLayout& L, Walker& walker, CaveRandom& rng, int section, bool plugged)
+int WalkSqueeze(CaveLayout& L, Walker& walker, SeededStream& rng, int section, bool plugged)
 {
     const int count = rng.Range(4, 7);
     int sharpTurn = rng.Range(1, count - 1);
@@ -79,7 +79,7 @@ int WalkSqueeze(CaveLayout& L, Walker& walker, CaveRandom& rng, int section, boo
             continue;
         }
         float turn = k == sharpTurn ? rng.Range(55.0f, 85.0f) : rng.Range(-30.0f, 30.0f);
-        if (k == sharpTurn && !rng.Flip())
+        if (k == sharpTurn && !rng.Coin())
             turn = -turn;
         walker.Turn(turn);
         walker.Steer(22);
@@ -171,7 +171,7 @@ CaveLayout Generate(int seed)
 {
     CaveLayout L;
     L.seed = seed;
-    CaveRandom rng(seed, 1);
+    SeededStream rng = CaveDice(seed, 1);
     Walker walker(L, rng);
     int rubble = -1, grate = -1;
     for (int section = 0; section < Sections; ++section) {

@@ -130,7 +130,7 @@ Voxels::VoxelWorld& BuildRock(SceneObject& root, CaveLayout& L)
     L.dims = Int3(glm::ceil((all.max - origin) / VoxelSize));
 
     Voxels::VoxelWorld& world = Building::NewTerrain(root, "Terrain (voxel cave)", origin, L.dims);
-    CaveRandom rng(L.seed, 3);
+    SeededStream rng = CaveDice(L.seed, 3);
     const float x = rng.Range(-500.0f, 500.0f), y = rng.Range(-500.0f, 500.0f), z = rng.Range(-500.0f, 500.0f);
     const TunnelFillJob job{L.capsules, origin, VoxelSize, {x, y, z}};
     world.Fill([&](Voxels::ChunkCells& chunk) { job.Execute(chunk); });

@@ -2,7 +2,7 @@
 
 #include "game/campaign/KeycardDoor.h"
 #include "game/doors/MultiSlidingDoor.h"
-#include "game/facility/SeededStream.h"
+#include "game/common/SeededStream.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {

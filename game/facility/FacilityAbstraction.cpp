@@ -1,7 +1,7 @@
 #include "game/facility/FacilityAbstraction.h"
 
 #include "game/building/MonumentKit.h"
-#include "game/facility/SeededStream.h"
+#include "game/common/SeededStream.h"
 #include "game/power/FacilityEmergency.h"
 #include "game/voxels/VoxelWorld.h"
 

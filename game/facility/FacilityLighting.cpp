@@ -2,7 +2,7 @@
 
 #include "engine/render/Light.h"
 #include "game/building/BuildingKit.h"
-#include "game/facility/SeededStream.h"
+#include "game/common/SeededStream.h"
 #include "game/facility/SpaceShape.h"
 #include "game/power/FacilityEmergency.h"
 #include "game/sectors/FacilityLight.h"

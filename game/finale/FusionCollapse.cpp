@@ -132,7 +132,7 @@ void FusionCollapse::Survey()
         for (VoxelWorld* world : around->AllInChildren<VoxelWorld>())
             if (fallen != world) {
                 inWay.emplace_back(world);
-                if (IsRoom(world->Object().Name()))
+                if (world->Object().Get<VaultPart>())
                     room.emplace_back(world);
             }
 

@@ -7,7 +7,7 @@
 #include "game/collapse/SectionPlan.h"
 #include "game/common/CollapseBudget.h"
 #include "game/finale/FlyingWreckage.h"
-#include "game/finale/RoomPart.h"
+#include "game/finale/VaultPart.h"
 #include "game/voxels/VoxelWorld.h"
 
 #include <functional>
@@ -88,7 +88,7 @@ private:
     void Arc();
     void Shrapnel(int count, float slowest, float fastest);
     RubbleQueue::Release Chunk(float slowest, float fastest);
-    RubbleQueue::Release RoomFall(RoomPart part);
+    RubbleQueue::Release RoomFall(VaultPart::Trait part);
     void GlowFromWithin();
     // What blasts do
     void FuelBlast(Vec3 at, float size, float damage);

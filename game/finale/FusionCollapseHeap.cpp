@@ -71,9 +71,10 @@ void FusionCollapse::BurstOpen()
     Carve(at, 7);
     Weapons::Blast::Impulse(at, 55, 24);
     Shrapnel(22, 30, 62);
+    constexpr VaultPart::Trait InTurn[] = {VaultPart::Whole, VaultPart::Ceiling, VaultPart::Wall};
     for (int i = 0; i < MaxRoomPieces; ++i)
         Later(0.5f + 0.2f * static_cast<float>(i) + EffectRandom().Range(0.0f, 0.2f),
-              [this, part = static_cast<RoomPart>(i % 3)] { heavy.Add([this, part] { return RoomFall(part); }); });
+              [this, part = InTurn[i % 3]] { heavy.Add([this, part] { return RoomFall(part); }); });
     nextEruption = Age + 1;
     nextArc = Age + 0.4f;
 }
@@ -143,11 +144,11 @@ struct Loosened {
 };
 
 /// Somewhere in a ceiling or wall where the pilot may see it fall.
-Loosened TearOut(const VoxelWorld& source, RoomPart part, Vec3 axis)
+Loosened TearOut(const VoxelWorld& source, VaultPart::Trait part, Vec3 axis)
 {
     constexpr int Tries = 400;
     Random& dice = EffectRandom();
-    const bool wall = part == RoomPart::Wall;
+    const bool wall = part == VaultPart::Wall;
     for (int i = 0; i < Tries; ++i) {
         const Int3 cell{dice.Range(0, source.Dims.x), dice.Range(0, source.Dims.y), dice.Range(0, source.Dims.z)};
         if (source.Get(cell) == VoxelType::Air)
@@ -163,6 +164,13 @@ Loosened TearOut(const VoxelWorld& source, RoomPart part, Vec3 axis)
         return piece;
     }
     return {};
+}
+
+bool CanBreak(const VoxelWorld* world, VaultPart::Trait part)
+{
+    constexpr int TooSmall = 50; // cells
+    return world && world->IsInitialized() && !world->IsRetired() && world->Object().IsSwitchedOn() &&
+           world->SolidCount > TooSmall && VaultPart::Is(*world, part);
 }
 
 Loosened TakeWhole(VoxelWorld& source)
@@ -182,14 +190,14 @@ void Hide(VoxelWorld& source)
 
 } // namespace
 
-RubbleQueue::Release FusionCollapse::RoomFall(RoomPart wanted)
+RubbleQueue::Release FusionCollapse::RoomFall(VaultPart::Trait wanted)
 {
     constexpr size_t Smallest = 20; // cells
     std::vector<VoxelWorld*> found;
-    RoomPart part = wanted;
-    for (const RoomPart next : {wanted, RoomPart::Wall, RoomPart::Ceiling, RoomPart::Whole}) {
+    VaultPart::Trait part = wanted;
+    for (const VaultPart::Trait next : {wanted, VaultPart::Wall, VaultPart::Ceiling, VaultPart::Whole}) {
         for (const Ref<VoxelWorld>& world : room)
-            if (IsUsable(world.Get(), next))
+            if (CanBreak(world.Get(), next))
                 found.push_back(world.Get());
         part = next;
         if (!found.empty())
@@ -198,7 +206,7 @@ RubbleQueue::Release FusionCollapse::RoomFall(RoomPart wanted)
     if (found.empty())
         return {};
     VoxelWorld& source = *found[EffectRandom().Range(0, static_cast<int>(found.size()))];
-    const bool whole = part == RoomPart::Whole;
+    const bool whole = part == VaultPart::Whole;
     const Loosened torn = whole ? TakeWhole(source) : TearOut(source, part, Axis);
     if (torn.cells.size() < Smallest)
         return {};

@@ -46,8 +46,8 @@ float WakeMargin(const Room& room)
 } // namespace
 
 FacilitySite::FacilitySite(SceneObject& root, FacilityLayout& layout, const Chamber& chamber)
-    : Site{root, layout}, shell(FacilityBuilder::BuildShell(root, layout)), sectors(Sandbox::SectorManager::Attach(root)),
-      chamber(chamber)
+    : Site{root, layout.drones}, layout(layout), shell(FacilityBuilder::BuildShell(root, layout)),
+      sectors(Sandbox::SectorManager::Attach(root)), chamber(chamber)
 {
     for (size_t i = 0; i < layout.rooms.size(); ++i) {
         Room& room = layout.rooms[i];

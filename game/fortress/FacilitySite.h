@@ -1,6 +1,6 @@
 #pragma once
-#include "game/facility/SeededStream.h"
-#include "game/fortress/Site.h"
+#include "game/building/Site.h"
+#include "game/common/SeededStream.h"
 #include "game/fortress/WeakWalls.h"
 #include "game/halls/CathedralBuilder.h"
 #include "game/pilot/RunRecords.h"
@@ -11,7 +11,7 @@ namespace Korvane::Facility {
 
 /// A campaign facility while it is built, whoever planned it: carved and divided into sectors at once, then it takes in what all
 /// of them have.
-class FacilitySite : public Site {
+class FacilitySite : public Building::Site {
 public:
     /// The room of the objective, and what that is.
     struct Chamber {
@@ -40,8 +40,9 @@ public:
     void AddGates(const FacilityBox& exit);
     void BeginMission(const std::string& name);
 
-    Site In(int room) const { return {*layout.rooms[room].sector->contentRoot, layout, lamps}; }
+    Site In(int room) const { return {*layout.rooms[room].sector->contentRoot, drones, lamps}; }
 
+    FacilityBuilder::FacilityLayout& layout;
     Voxels::VoxelWorld& shell;
 
 private:

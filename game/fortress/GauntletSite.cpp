@@ -30,7 +30,7 @@ Voxels::VoxelWorld& Carve(SceneObject& root, FacilityLayout& layout)
 } // namespace
 
 GauntletSite::GauntletSite(SceneObject& root, FacilityLayout& layout, int tier, SeededStream& dice)
-    : Site{.root = root, .layout = layout, .pace = 1 + 0.1f * static_cast<float>(std::min(tier - 1, 6))},
+    : Site{.root = root, .drones = layout.drones, .pace = 1 + 0.1f * static_cast<float>(std::min(tier - 1, 6))}, layout(layout),
       shell(Carve(root, layout))
 {
     FacilityProps::PlanRoomProps(layout, dice);

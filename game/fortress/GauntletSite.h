@@ -1,13 +1,13 @@
 #pragma once
-#include "game/facility/SeededStream.h"
-#include "game/fortress/Site.h"
+#include "game/building/Site.h"
+#include "game/common/SeededStream.h"
 #include "game/fortress/WeakWalls.h"
 
 namespace Korvane::Facility {
 
 /// A breach gauntlet while it is built: carves and lights the plan at once, then takes in hazards, enemies and loot. The further
 /// the campaign, the faster its machines.
-class GauntletSite : public Site {
+class GauntletSite : public Building::Site {
 public:
     /// Also plans walkways and measures the layout. `dice` choose the furniture.
     GauntletSite(SceneObject& root, FacilityBuilder::FacilityLayout& layout, int tier, SeededStream& dice);
@@ -18,6 +18,7 @@ public:
     void AddWays(Vec3 gateOn, Vec3 back);
 
 private:
+    FacilityBuilder::FacilityLayout& layout;
     Voxels::VoxelWorld& shell;
 };
 

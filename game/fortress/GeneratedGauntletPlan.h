@@ -1,5 +1,5 @@
 #pragma once
-#include "game/facility/SeededStream.h"
+#include "game/common/SeededStream.h"
 #include "game/fortress/GeneratedGauntletBuilder.h"
 #include "game/fortress/WeakWalls.h"
 

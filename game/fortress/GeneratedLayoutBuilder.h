@@ -1,5 +1,5 @@
 #pragma once
-#include "game/facility/SeededStream.h"
+#include "game/common/SeededStream.h"
 #include "game/fortress/GeneratedLayout.h"
 #include "game/fortress/LevelPieces.h"
 #include "game/fortress/PlanGrid.h"

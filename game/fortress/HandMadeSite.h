@@ -6,7 +6,7 @@
 namespace Korvane::Facility {
 
 /// A hand-made facility while it is furnished, as a whole and room by room.
-class HandMadeSite : public Site {
+class HandMadeSite : public Building::Site {
 public:
     HandMadeSite(FacilitySite& level, const std::map<int, int>& rooms, int tier)
         : Site(level), tier(tier), level(level), rooms(rooms)

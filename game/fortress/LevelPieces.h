@@ -1,7 +1,7 @@
 #pragma once
 #include "game/enemies/UlmecTier.h"
 #include "game/facility/FacilityLayout.h"
-#include "game/facility/SeededStream.h"
+#include "game/common/SeededStream.h"
 
 #include <optional>
 #include <set>

@@ -98,7 +98,7 @@ void RoomSite::AddConduit(Vec3 below) const
 
 bool RoomSite::IsFreeOfEnemies(const Bounds& volume) const
 {
-    return std::ranges::none_of(layout.drones, [&](Vec3 drone) { return volume.Contains(drone); });
+    return std::ranges::none_of(drones, [&](Vec3 drone) { return volume.Contains(drone); });
 }
 
 // ---- Out of sight ---------------------------------------------------------------------------------------------------

@@ -4,7 +4,7 @@
 namespace Korvane::Facility {
 
 /// A room of a generated facility while it is furnished: knows where there is air in it, and puts there what it is told to.
-class RoomSite : Site {
+class RoomSite : Building::Site {
 public:
     using Site::root, Site::Tier, Site::AddArmory, Site::AddBeam, Site::AddCache, Site::AddCrusher;
 

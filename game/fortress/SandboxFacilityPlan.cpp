@@ -2,7 +2,7 @@
 
 #include "game/facility/DoorPlacement.h"
 #include "game/facility/FacilityStructures.h"
-#include "game/facility/SeededStream.h"
+#include "game/common/SeededStream.h"
 #include "game/halls/CathedralBuilder.h"
 
 #include <optional>

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/facility/SeededStream.h"
+#include "game/common/SeededStream.h"
 #include "game/halls/CathedralAtmosphere.h"
 #include "game/halls/CathedralBuilder.h"
 #include "game/props/PropSpec.h"

@@ -1,21 +1,22 @@
 #pragma once
 #include "engine/core/SceneObject.h"
 #include "game/enemies/UlmecTier.h"
-#include "game/facility/FacilityLayout.h"
 #include "game/pilot/Loot.h"
 #include "game/power/AlarmLamps.h"
 
-namespace Korvane::Facility {
+namespace Korvane {
 
 inline Quat Turned(float degrees) { return AngleAxis(degrees, Up); }
+
+namespace Building {
 
 /// A level, or one of its rooms, while it is furnished: enemies, hazards and loot come to the very place they are told.
 struct Site {
     using Tier = Gameplay::UlmecTier;
 
-    SceneObject& root; ///< all of it hangs there, and sleeps with it
-    FacilityBuilder::FacilityLayout& layout;
-    AlarmLamps lamps;
+    SceneObject& root;         ///< all of it hangs there, and sleeps with it
+    std::vector<Vec3>& drones; ///< where all of the level's enemies were placed
+    Facility::AlarmLamps lamps;
     float pace = 1; ///< of its machines
 
     void AddEnemy(Tier tier, Vec3 at) const;
@@ -30,4 +31,5 @@ struct Site {
     void AddShard(Vec3 at) const;
 };
 
-} // namespace Korvane::Facility
+} // namespace Building
+} // namespace Korvane

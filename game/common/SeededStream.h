@@ -4,10 +4,10 @@
 #include <bit>
 #include <cstdint>
 
-namespace Korvane::Facility {
+namespace Korvane {
 
-/// The dice of the level planners, whose every throw decides how a seed's facility looks: don't change it, and draw in a fixed
-/// order.
+/// The dice of those who plan levels: xorshift32, so that a seed means the same level on every machine and for every peer. Every
+/// throw decides how that looks: don't change it, and draw in a fixed order.
 class SeededStream {
 public:
     explicit SeededStream(uint32_t seed) : state(seed | 1) { Draw(); }
@@ -20,8 +20,8 @@ public:
         state ^= state << 5;
         return drawn;
     }
-    float Fraction() { return FractionOf(Draw()); }
-    static float FractionOf(uint32_t drawn) { return std::bit_cast<float>(0x3F800000u | drawn >> 9) - 1; } ///< 0 to below 1
+    float Fraction() { return FractionOf(Draw()); } ///< 0 up to, not including, 1
+    static float FractionOf(uint32_t drawn) { return std::bit_cast<float>(0x3F800000u | drawn >> 9) - 1; }
     float Range(float from, float to) { return from + (to - from) * Fraction(); }
     int Below(int count) { return static_cast<int>(static_cast<uint64_t>(Draw()) * static_cast<uint64_t>(count) >> 32); }
     int Range(int from, int below) { return from + Below(below - from); }
@@ -35,4 +35,4 @@ private:
 /// Mixes two words into a seed.
 constexpr uint32_t PairHash(uint32_t a, uint32_t b) { return a * 0x83B58237u + b * 0x833E3E29u + 0xA9D919BFu; }
 
-} // namespace Korvane::Facility
+} // namespace Korvane

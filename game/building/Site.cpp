@@ -1,4 +1,4 @@
-#include "game/fortress/Site.h"
+#include "game/building/Site.h"
 
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/LootSpot.h"
@@ -9,20 +9,20 @@
 #include "game/hazards/ElectricalArcHazard.h"
 #include "game/hazards/SweepingHazardBeam.h"
 
-namespace Korvane::Facility {
+namespace Korvane::Building {
 
 using namespace Gameplay;
 
 void Site::AddEnemy(Tier tier, Vec3 at) const
 {
     UlmecEnemyFactory::Build(root, tier, at, Turned(180));
-    layout.drones.push_back(at);
+    drones.push_back(at);
 }
 
 void Site::AddProtector(Tier tier, Vec3 guarded, Vec3 at, Quat turn) const
 {
     UlmecEnemyFactory::BuildProtector(root, tier, guarded, at, turn);
-    layout.drones.push_back(at);
+    drones.push_back(at);
 }
 
 void Site::AddJumpScare(Vec3 at) const { UlmecEnemyFactory::SpawnMiniBossJumpScare(root, at, Turned(180), false); }
@@ -53,4 +53,4 @@ void Site::AddCache(Vec3 at) const { ShieldSpark::SpawnCache(&root, at); }
 
 void Site::AddShard(Vec3 at) const { CodeShard::Spawn(root, at); }
 
-} // namespace Korvane::Facility
+} // namespace Korvane::Building
