@@ -4,12 +4,12 @@
 #include "game/caves/TunnelBuilder.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fortress/CampaignGauntletBuilder.h"
-#include "game/monuments/AncientFusionVaultBuilder.h"
 #include "game/monuments/CampaignHiveBuilder.h"
 #include "game/monuments/CampaignHubBuilder.h"
 #include "game/monuments/FloatingCityBuilder.h"
 #include "game/monuments/MonumentGardenBuilder.h"
 #include "game/range/SandboxBuilder.h"
+#include "game/vault/AncientFusionVaultBuilder.h"
 
 namespace Korvane::Levels {
 namespace {
@@ -19,11 +19,12 @@ const char* YesNo(bool on) { return on ? "True" : "False"; }
 
 void Vault(SceneObject& root, int seed, const char* name, bool campaign)
 {
-    const auto built = Monuments::AncientFusionVaultBuilder::BuildAll(root, seed, campaign);
+    const auto built = Monuments::AncientFusionVaultBuilder::BuildAll(root, {.seed = seed}, campaign);
     Log::Info("{} seed {} built in {} ms: {} voxel worlds, {:.1f}M voxels, {:.0f}k + {:.0f}k static triangles, {} lights, "
               "{} drones, {} branches, {} shards, {} sector gates",
-              name, seed, built.totalMs, built.worlds.size(), Millions(built.TotalVoxels), built.TotalTriangles / 1e3,
-              built.staticTriangles / 1e3, built.lights, built.dronesSpawned, built.branches, built.shards, built.gates);
+              name, seed, built->totalMs, built->worlds.size(), Millions(built->TotalVoxels()), built->TotalTriangles() / 1e3,
+              built->staticTriangles / 1e3, built->lights, built->dronesSpawned, built->layout.branches.size(), built->shards,
+              built->gates);
 }
 
 } // namespace
