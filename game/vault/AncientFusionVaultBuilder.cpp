@@ -1,6 +1,6 @@
 #include "game/vault/AncientFusionVaultBuilder.h"
 
-#include "engine/core/Time.h"
+#include "engine/core/SceneObject.h"
 #include "game/building/BareRoom.h"
 #include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/ExitPortal.h"
