@@ -19,6 +19,7 @@
 #include "game/common/Focus.h"
 #include "game/common/Korvane.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/common/MatchInfo.h"
 #include "game/common/Notices.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
@@ -41,7 +42,6 @@
 #include "game/hazards/PowerTargets.h"
 #include "game/levels/LevelScenes.h"
 #include "game/levels/SandboxBootstrap.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/power/FacilityEmergency.h"
 #include "game/reactor/ReactorCore.h"
@@ -124,7 +124,7 @@ void Register()
     });
     Gameplay::UlmecJuggernaut::ForcesDoors.Add(Facility::MultiSlidingDoor::OpenNear);
     Controls::PadRumble::StopOnQuit();
-    App::MayRest = [] { return !Net::NetGame::Active(); }; // others fly on
+    App::MayRest = [] { return !MatchInfo::Current().active; }; // others fly on
     Levels::RegisterScenes();
 }
 

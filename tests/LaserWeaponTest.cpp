@@ -1,11 +1,16 @@
 #include "game/weapons/LaserWeapon.h"
 #include "engine/core/Time.h"
+#include "engine/physics/SphereCollider.h"
 #include "engine/render/LineRenderer.h"
+#include "game/common/MatchInfo.h"
 #include "game/levels/Craft.h"
+#include "game/pilot/PilotTarget.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/weapons/BoltProjectile.h"
 #include "game/weapons/GuidedMissileView.h"
 #include "game/weapons/MissileProjectile.h"
+#include "game/weapons/NetRules.h"
+#include "game/weapons/Shot.h"
 #include "tests/Play.h"
 #include "tests/VoxelScene.h"
 
@@ -259,16 +264,69 @@ TEST(LaserWeapon, NothingIsLeftOfAShotThatKillsItsPilot)
     }
 }
 
+namespace {
+
+/// Another pilot's craft of a match, as the match would show it here.
+struct OtherCraft : Gameplay::PilotTarget {
+    std::vector<std::pair<Gameplay::HitKind, float>> hits;
+    void TakeHit(Gameplay::HitKind kind, float harm, Vec3) override { hits.emplace_back(kind, harm); }
+};
+
+} // namespace
+
+TEST(LaserWeapon, AMatchHearsEveryShotAndWhomItHits)
+{
+    using Gameplay::HitKind;
+    Pilot pilot;
+    MatchInfo::Current().active = true;
+    auto& other = SceneObject::Create("Other Pilot").Add<OtherCraft>();
+    other.Object().SetLayer(KorvaneLayers::Enemy);
+    other.Pose().SetPosition({0, 0, 12});
+    other.Object().Add<SphereCollider>().Set(Zero, 0.75f);
+
+    std::map<size_t, int> heard; // by its place among the kinds of `Shot`
+    uint16_t launched = 0, burst = 0;
+    Fired.Add(pilot.weapon, [&](const Shot& shot) {
+        ++heard[shot.index()];
+        if (const auto* missile = std::get_if<MissileShot>(&shot))
+            launched = missile->number;
+        if (const auto* end = std::get_if<MissileBurst>(&shot)) {
+            burst = end->number;
+            EXPECT_EQ(end->struck, &other);
+        }
+    });
+    pilot.weapon.Arsenal().GrantAll();
+    for (const GunType gun : {GunType::Plasma, GunType::Rail, GunType::Arc}) {
+        pilot.weapon.Arsenal().Gun = gun;
+        pilot.play.Hold(Key::Space, 0.05f);
+        pilot.play.Seconds(0.3f);
+    }
+    pilot.weapon.mode = Mode::CuttingBeam;
+    pilot.play.Hold(Key::Space, 0.05f);
+    pilot.weapon.Arsenal().Missile = MissileType::Concussion;
+    pilot.play.Hold(Key::C, 0.05f);
+    pilot.play.Seconds(1);
+    MatchInfo::Current() = {};
+
+    for (const size_t kind : {0, 1, 3, 4, 5, 6})
+        EXPECT_GT(heard[kind], 0) << kind;
+    EXPECT_GT(launched, 0);
+    EXPECT_EQ(launched, burst);
+    ASSERT_GE(other.hits.size(), 2u);
+    EXPECT_EQ(other.hits.front().first, HitKind::Bolt);
+    EXPECT_EQ(other.hits.back(), std::pair(HitKind::Missile, NetRules::Damage(HitKind::Missile)));
+}
+
 TEST(LaserWeapon, BrokenShotsOfOtherPilotsDoNoHarm)
 {
     Pilot pilot;
     VoxelWorld& wall = WallAt(10, 16);
     const int whole = wall.SolidCount;
-    pilot.weapon.RemoteBolt({NAN, 0, 0}, Forward, 1, false, 1, nullptr);
-    pilot.weapon.RemoteBolt(Zero, Forward, INFINITY, false, 1, nullptr);
-    EXPECT_EQ(pilot.weapon.RemoteMissile(0, nullptr, nullptr, Zero, {0, NAN, 0}, Zero), nullptr);
+    pilot.weapon.RemoteBolt({{NAN, 0, 0}, Forward, 1, false, 1}, nullptr);
+    pilot.weapon.RemoteBolt({Zero, Forward, INFINITY, false, 1}, nullptr);
+    EXPECT_EQ(pilot.weapon.RemoteMissile({1, 0, nullptr, Zero, {0, NAN, 0}, Zero}, nullptr), nullptr);
     EXPECT_EQ(Pilot::InFlight<BoltProjectile>(), 0);
-    pilot.weapon.RemoteBolt(Zero, Forward, 1e6f, false, 99, nullptr);
+    pilot.weapon.RemoteBolt({Zero, Forward, 1e6f, false, 99}, nullptr);
     pilot.play.Seconds(0.5f);
     EXPECT_NEAR(whole - wall.SolidCount, 408, 20) << "as much as the best plasma digs";
     EXPECT_TRUE(pilot.play.Complaints().empty());

@@ -2,7 +2,8 @@
 
 #include <gtest/gtest.h>
 
-using namespace Korvane::Net;
+using namespace Korvane::Weapons;
+using Korvane::Gameplay::HitKind;
 
 TEST(NetRules, ABoltHurtsLessWhereMoreOfThemFly)
 {

@@ -10,11 +10,11 @@
 #include "game/common/CollapseBudget.h"
 #include "game/common/Eye.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/common/MatchInfo.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/fx/WhiteHot.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/PlayerVitals.h"
 
 namespace Korvane::Weapons {
@@ -155,7 +155,7 @@ int Blast::Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, flo
         fx->Sparks(point, normal, std::max(Round(30 * fxScale), 1), WeaponPalette::Molten, 2, 9, 0.7f);
         SparkComputerSurface(*fx, carved, point, normal, radius);
     }
-    if (radius >= Audible && effects && Net::NetGame::RunsEnemies())
+    if (radius >= Audible && effects && MatchInfo::Current().RunsEnemies())
         Heard(point, glm::clamp(radius * 11, 24.0f, 65.0f), point);
     return removed;
 }

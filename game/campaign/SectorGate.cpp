@@ -11,7 +11,6 @@
 #include "game/flight/ShipFlightController.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/GlowPart.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/pilot/ShardCount.h"
@@ -181,7 +180,7 @@ void SectorGate::Traverse()
         run->SnapshotFromPlayer(&vitals->Object());
         run->pendingSpawnId = targetSpawnId;
     }
-    Net::NetGame::NotifySectorWarp(sceneName, targetSector, targetSpawnId, gateId, oneWay);
+    Flown(*this);
     CampaignRunState::EnterLevel(sceneName);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Component.h"
+#include "engine/core/Event.h"
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 
@@ -24,6 +25,7 @@ class SectorGate : public Component {
 public:
     static constexpr Color Locked{1, 0.08f, 0.05f, 1}, Open{0.18f, 0.88f, 1, 1}, DeactivatedColor{0.18f, 0.2f, 0.24f, 1};
     static inline std::vector<Ref<SectorGate>> Active; ///< the enabled ones; entries may have gone
+    static inline Event<const SectorGate&> Flown;      ///< the pilot leaves through it for another level
 
     std::string sceneName; ///< empty: leads nowhere
     std::string label;

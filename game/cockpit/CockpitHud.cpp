@@ -16,9 +16,8 @@
 #include "game/common/LevelInfo.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
-#include "game/net/NetGame.h"
-#include "game/net/RemotePilot.h"
 #include "game/pilot/CampaignRunState.h"
+#include "game/pilot/PilotTarget.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScannerPing.h"
 #include "game/reactor/ReactorCore.h"
@@ -171,8 +170,8 @@ CockpitHud::Aim CockpitHud::AimTarget() const
     const SceneObject& object = hit.collider->Object();
     if (const auto* drone = object.GetInParents<VoxelDroneAI>(); drone && !drone->IsDead())
         return Aim::Hostile;
-    if (const auto* pilot = object.GetInParents<Net::RemotePilot>(); pilot && !pilot->Dead)
-        return Net::NetGame::Hostile(pilot->Side) ? Aim::Hostile : Aim::Nothing;
+    if (const auto* pilot = object.GetInParents<PilotTarget>(); pilot && pilot->Alive())
+        return pilot->IsHostile() ? Aim::Hostile : Aim::Nothing;
     const auto* core = object.GetInParents<ReactorCore>();
     return core && !core->IsDestroyed ? Aim::Objective : Aim::Nothing;
 }

@@ -11,8 +11,8 @@
 #include "game/cockpit/SandboxHud.h"
 #include "game/common/Focus.h"
 #include "game/common/LevelInfo.h"
+#include "game/common/MatchInfo.h"
 #include "game/controls/Pad.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/weapons/GuidedMissileView.h"
@@ -79,7 +79,7 @@ void CockpitHud::Gui()
                     Mid, Ink);
         return;
     }
-    const bool versus = Net::NetGame::IsVersus(); // where one comes back at once
+    const bool versus = MatchInfo::Current().IsVersus(); // where one comes back at once
     const bool complete = mission && mission->CurrentPhase == Phase::Complete;
     if (complete || (mission && mission->CurrentPhase == Phase::Failed) || (dead && !versus))
         DrawEnd(mission, complete);

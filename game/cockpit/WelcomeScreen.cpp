@@ -11,9 +11,9 @@
 #include "game/cockpit/TouchControls.h"
 #include "game/common/Colors.h"
 #include "game/common/Focus.h"
+#include "game/common/MatchInfo.h"
 #include "game/controls/Pad.h"
 #include "game/enemies/EnemyBolt.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/Difficulty.h"
 
@@ -77,7 +77,7 @@ void WelcomeScreen::Disabled()
 
 void WelcomeScreen::Show()
 {
-    if (IsOpen() || Net::NetGame::Active() || Korvane::Focus::Has(Korvane::Focus::MatchMenu))
+    if (IsOpen() || MatchInfo::Current().active || Korvane::Focus::Has(Korvane::Focus::MatchMenu))
         return;
     Korvane::Focus::Take(Korvane::Focus::Menu);
     shownThisSession = true;
@@ -121,7 +121,7 @@ void WelcomeScreen::Resume()
 
 void WelcomeScreen::Update()
 {
-    Korvane::Focus::takesEscape = !Net::NetGame::Active();
+    Korvane::Focus::takesEscape = !MatchInfo::Current().active;
     if (!IsOpen()) {
         const bool pad = Pad::State().Pressed(PadButton::Menu);
         if (pad)

@@ -14,7 +14,7 @@
 #include "game/fx/FxSystem.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/hazards/PowerTargets.h"
-#include "game/net/RemotePilot.h"
+#include "game/pilot/PilotTarget.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/voxels/VoxelWorld.h"
 
@@ -193,7 +193,7 @@ void EnemyBolt::Impact(const Hit& hit)
     const float g = Clamp01(ferocity);
     const SceneObject& struck = hit.collider->Object();
     auto* pilot = struck.GetInParents<PlayerVitals>();
-    if (!pilot && !struck.GetInParents<Net::RemotePilot>())
+    if (!pilot && !struck.GetInParents<PilotTarget>())
         return StrikeWall(hit);
     if (auto* effects = FxSystem::Instance())
         effects->Flash(hit.point, plasma, 8 + 16 * g, 4 + 5 * g, 0.14f + 0.08f * g);

@@ -5,6 +5,7 @@
 #include "engine/physics/LooseBody.h"
 #include "engine/render/Light.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/common/MatchInfo.h"
 #include "game/enemies/FusionCoreBoss.h"
 #include "game/enemies/HiveMotherBoss.h"
 #include "game/enemies/PrototypeDrone.h"
@@ -13,7 +14,6 @@
 #include "game/enemies/UlmecArchon.h"
 #include "game/enemies/UlmecJuggernaut.h"
 #include "game/fx/FxSystem.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScanTarget.h"
@@ -295,7 +295,7 @@ VoxelWorld* SpawnMiniBossJumpScare(SceneObject& root, Vec3 pos, Quat rot, bool e
 VoxelDroneAI* SpawnReinforcement(SceneObject* parent, UlmecTier tier, Vec3 origin, Vec3 bias, float minDist, float maxDist,
                                  const SceneObject* ignoreSpawner)
 {
-    if (Net::NetGame::IsVersus())
+    if (MatchInfo::Current().IsVersus())
         return nullptr;
     const std::optional<Vec3> spot = FindSpot(origin, bias, minDist, maxDist, Radius(tier) + 0.5f, ignoreSpawner);
     if (!spot)

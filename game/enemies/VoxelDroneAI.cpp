@@ -5,9 +5,9 @@
 #include "engine/core/Time.h"
 #include "engine/physics/SweptBody.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/common/MatchInfo.h"
 #include "game/enemies/RobotDrone.h"
 #include "game/fx/FxSystem.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/PilotTarget.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScanTarget.h"
@@ -17,7 +17,6 @@
 // What a drone makes of what it perceives. How it flies is in VoxelDroneFlight.cpp, and so on.
 namespace Korvane::Gameplay {
 
-using Net::NetGame;
 using Voxels::VoxelType, Voxels::VoxelWorld;
 
 namespace {
@@ -120,7 +119,7 @@ void VoxelDroneAI::FixedUpdate()
 {
     if (puppet || state == State::Dead || !body || !hull || !hull->IsInitialized())
         return;
-    if (!player || (NetGame::Active() && Time::Now() >= nextRetarget))
+    if (!player || (MatchInfo::Current().active && Time::Now() >= nextRetarget))
         FindPlayer();
     stateTime += Time::Delta();
     strafePhase += Time::Delta();
@@ -148,7 +147,7 @@ void VoxelDroneAI::FixedUpdate()
 void VoxelDroneAI::FindPlayer()
 {
     nextRetarget = Time::Now() + RetargetSeconds;
-    if (NetGame::Active()) {
+    if (MatchInfo::Current().active) {
         prey = PilotTarget::Nearest(Center());
         player = prey ? &prey->Object() : nullptr;
         vitals = prey ? prey->vitals : nullptr;
@@ -166,7 +165,7 @@ bool VoxelDroneAI::IsBlinded() const { return hadEyes && hull->CountType(VoxelTy
 VoxelDroneAI::Threat VoxelDroneAI::Perceive(Vec3 c, bool damaged)
 {
     Threat threat;
-    threat.live = player && (NetGame::Active() ? prey && prey->Alive() : vitals && !vitals->Dead());
+    threat.live = player && (MatchInfo::Current().active ? prey && prey->Alive() : vitals && !vitals->Dead());
     threat.at = threat.live ? player->Pose().Position() : c;
     threat.way = threat.at - c;
     threat.distance = glm::length(threat.way);

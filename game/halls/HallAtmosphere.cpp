@@ -1,8 +1,8 @@
 #include "game/halls/HallAtmosphere.h"
+#include "game/common/MatchInfo.h"
 
 #include "engine/core/SceneObject.h"
 #include "engine/render/ShaderValues.h"
-#include "game/net/NetGame.h"
 
 namespace Korvane::Facility {
 
@@ -18,7 +18,7 @@ HallAtmosphere& HallAtmosphere::Create(SceneObject& root, const FacilityBox& hal
 
 void HallAtmosphere::Apply() const
 {
-    if (!IsActive() || Net::NetGame::Active()) // pilots of a match must see each other
+    if (!IsActive() || MatchInfo::Current().active) // pilots of a match must see each other
         return ResetStatics();
     if (box.IsEmpty())
         return;

@@ -6,7 +6,7 @@
 #include "engine/physics/Queries.h"
 #include "game/blast/IVolatileProp.h"
 #include "game/common/KorvaneLayers.h"
-#include "game/net/NetGame.h"
+#include "game/common/MatchInfo.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/voxels/FindCells.h"
 #include "game/voxels/VoxelWorld.h"
@@ -118,7 +118,7 @@ void OnEnemyHit(const Hit& hit)
 {
     constexpr float BesideConduit = 1.6f;
     auto* vitals = FindFirst<PlayerVitals>();
-    if (Net::NetGame::IsVersus() || !vitals || vitals->Dead())
+    if (MatchInfo::Current().IsVersus() || !vitals || vitals->Dead())
         return;
     const Vec3 pilot = vitals->Pose().Position();
     const auto* body = hit.collider->Object().GetInParents<VoxelWorld>();

@@ -10,6 +10,7 @@
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/WeaponPickup.h"
 #include "game/common/LevelInfo.h"
+#include "game/common/MatchInfo.h"
 #include "game/debugtools/FlyCamera.h"
 #include "game/enemies/JuggernautDirector.h"
 #include "game/enemies/UlmecEnemyFactory.h"
@@ -18,7 +19,6 @@
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/fx/WhiteHot.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/power/FacilityEmergency.h"
@@ -32,7 +32,6 @@ namespace Korvane::Sandbox {
 
 using namespace Gameplay;
 using namespace Facility;
-using Net::NetGame;
 using Voxels::VoxelLightVolume;
 using Voxels::VoxelWorld;
 
@@ -82,12 +81,12 @@ void SandboxBootstrap::EnterLevel()
         if (const auto known = run.sceneSeeds.find(SceneName()); known != run.sceneSeeds.end())
             seed = known->second;
     }
-    NetGame::BeforeBuild(*this);
+    Building(*this);
     Build();
     if (auto* craft = player ? player->Get<Flight::ShipFlightController>() : nullptr;
         craft && craft->headlight && FacilityEmergency::Dark())
         craft->headlight->SetEnabled(false); // the pilot enters in the dark, and finds the switch
-    NetGame::AfterBuild(*this);
+    Built(*this);
     if (IsCampaign() && player)
         PlacePlayer(CampaignRunState::Ensure());
 }
@@ -144,14 +143,14 @@ void SandboxBootstrap::Build()
         root->Add<PowerFluctuations>();
     if (IsCampaign())
         WeaponPickup::PlaceCampaignLoot(*root, entrance);
-    if (Kind().juggernaut && !App::IsHeadless() && !NetGame::Active())
+    if (Kind().juggernaut && !App::IsHeadless() && !MatchInfo::Current().active)
         root->Add<JuggernautDirector>();
 }
 
 /// Scars belong to one planet, sector and seed of a scene: elsewhere the same carve would hit other walls.
 void SandboxBootstrap::CutScars()
 {
-    if (!IsCampaign() || NetGame::Active())
+    if (!IsCampaign() || MatchInfo::Current().active)
         return LevelScars::End();
     const CampaignRunState& run = CampaignRunState::Ensure();
     const int cuts = LevelScars::Begin(

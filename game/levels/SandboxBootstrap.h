@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Component.h"
+#include "engine/core/Event.h"
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 #include "game/levels/LevelTable.h"
@@ -18,6 +19,7 @@ namespace Korvane::Sandbox {
 class SandboxBootstrap : public Component {
 public:
     using Layout = Levels::Layout;
+    static inline Event<SandboxBootstrap&> Building, Built; ///< right before and after its level is built
 
     Layout layout = Layout::BlastSandbox;
     int seed = 1;

@@ -12,12 +12,12 @@
 #include "game/cockpit/CockpitHud.h"
 #include "game/common/Focus.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/common/MatchInfo.h"
 #include "game/controls/Pad.h"
 #include "game/enemies/EnemyBolt.h"
 #include "game/flight/FlareLauncher.h"
 #include "game/flight/ShipTrail.h"
 #include "game/monuments/CampaignHubBuilder.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScannerPing.h"
@@ -53,7 +53,7 @@ void SandboxBootstrap::Update()
 {
     Focus::endScreenReady = false;
     const auto* mission = MissionController::Current();
-    if (Focus::InMenu() || Net::NetGame::Active() || (mission && mission->WakingAtHub))
+    if (Focus::InMenu() || MatchInfo::Current().active || (mission && mission->WakingAtHub))
         return;
 
     bool lost = false;

@@ -2,6 +2,7 @@
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
+#include "game/pilot/HitKind.h"
 
 #include <vector>
 
@@ -13,7 +14,7 @@ namespace Korvane::Gameplay {
 
 class PlayerVitals;
 
-/// A craft that enemies hunt: the pilot's own, and in a match those of the others.
+/// A craft that enemies hunt: the pilot's own, and in a match those of the others, which shots can hit.
 class PilotTarget : public Component {
 public:
     static inline std::vector<Ref<PilotTarget>> All; ///< the enabled ones
@@ -23,6 +24,9 @@ public:
 
     virtual bool Alive() const;
     virtual Vec3 Velocity() const;
+    virtual bool IsHostile() const { return false; } ///< to the pilot of this machine
+    /// This machine's pilot has hit another's craft, whose own machine counts the harm.
+    virtual void TakeHit(HitKind, float /*harm*/, Vec3 /*from*/) {}
 
     static PilotTarget* Nearest(Vec3 from); ///< among those alive, or none
 

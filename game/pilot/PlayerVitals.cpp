@@ -5,10 +5,10 @@
 #include "engine/core/Time.h"
 #include "engine/input/Input.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/common/MatchInfo.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/flight/ShipTrail.h"
 #include "game/fx/FxSystem.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/IArmament.h"
 
@@ -120,7 +120,7 @@ void PlayerVitals::AddHull(float amount, bool playSound)
 void PlayerVitals::Update()
 {
     constexpr float WorthHearing = 10;
-    if (Input::Pressed(Key::F9) && !Net::NetGame::Active()) {
+    if (Input::Pressed(Key::F9) && !MatchInfo::Current().active) {
         Invincible = !Invincible;
         KorvaneAudio::Play2D(Invincible ? SoundId::ShieldPickup : SoundId::ShieldHit);
     }

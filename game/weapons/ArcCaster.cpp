@@ -12,12 +12,11 @@
 #include "game/fx/FxSystem.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/fx/LightningPath.h"
-#include "game/net/NetGame.h"
+#include "game/weapons/Shot.h"
 
 namespace Korvane::Weapons {
 
 using Gameplay::VoxelDroneAI;
-using Net::NetGame;
 
 namespace {
 
@@ -122,7 +121,7 @@ void ArcCaster::Strike(Vec3 muzzle, Vec3 aim, Vec3 aimPoint, Vec3 shooter)
     FindChain(muzzle, aim, chain);
     ends.clear();
     {
-        const auto shot = NetGame::LocalShot();
+        const OwnShot shot;
         Vec3 from = muzzle;
         for (size_t i = 0; i < chain.size(); ++i) { // a dying drone may take others along, or end the fire
             const Ref<VoxelDroneAI> drone = chain[i];
@@ -138,8 +137,7 @@ void ArcCaster::Strike(Vec3 muzzle, Vec3 aim, Vec3 aimPoint, Vec3 shooter)
     const Vec3 last = ends.empty() ? aimPoint : ends.back();
     if (ends.empty())
         ends.push_back(WithinReach(muzzle, aimPoint));
-    NetGame::SendArc(muzzle, ends);
-    NetGame::ArcPilots(muzzle, aim);
+    Fired(ArcShot{muzzle, aim, ends});
     VoxelDroneAI::NoticeShot(muzzle, last, shooter);
 }
 

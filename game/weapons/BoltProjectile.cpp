@@ -5,10 +5,11 @@
 #include "game/blast/Blast.h"
 #include "game/blast/IShotReceiver.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/common/MatchInfo.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/BeamVisual.h"
 #include "game/fx/FxSystem.h"
-#include "game/net/RemotePilot.h"
+#include "game/pilot/PilotTarget.h"
 #include "game/power/FacilityEmergency.h"
 #include "game/weapons/NetRules.h"
 
@@ -53,7 +54,7 @@ void BoltProjectile::Fire(Vec3 position, Vec3 direction, float scale, bool pierc
     Launch(position, Normalised(direction) * profile.speed, profile.life);
     craterScale = scale;
     pierce = pierces;
-    damage = Net::NetRules::BoltDamage(1, false);
+    damage = NetRules::BoltDamage(1, false);
     if (emitLight && activeLights < MaxActiveLights)
         TakeLight(lightScale);
     PlaceStreak();
@@ -159,14 +160,14 @@ void BoltProjectile::Impact(const Hit& hit, Vec3 direction, bool answers)
 /// In a match, other craft take a bolt without a crater; one that is only shown here leaves drones alone as well.
 bool BoltProjectile::StopsOnShip(const Hit& hit)
 {
-    if (!Net::NetGame::Active())
+    if (!MatchInfo::Current().active)
         return false;
     const SceneObject& struck = hit.collider->Object();
-    auto* pilot = struck.GetInParents<Net::RemotePilot>();
+    auto* pilot = struck.GetInParents<Gameplay::PilotTarget>();
     if (!pilot && struck.Layer() != KorvaneLayers::Player && !(Cosmetic() && struck.GetInParents<Gameplay::VoxelDroneAI>()))
         return false;
     if (pilot && !Cosmetic())
-        Net::NetGame::HitPilot(pilot, Net::HitKind::Bolt, damage, spawnPos);
+        pilot->TakeHit(Gameplay::HitKind::Bolt, damage, spawnPos);
     if (auto* fx = FX::FxSystem::Instance())
         fx->Flash(hit.point, WeaponPalette::Light, 12, 6, 0.12f);
     KorvaneAudio::PlayAt(SoundId::HeavyImpact, hit.point, 0.6f, 1.3f);

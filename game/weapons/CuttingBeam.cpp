@@ -8,13 +8,11 @@
 #include "game/blast/Blast.h"
 #include "game/blast/WeaponPalette.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/common/MatchInfo.h"
 #include "game/enemies/VoxelDroneAI.h"
-#include "game/net/NetGame.h"
-#include "game/weapons/NetRules.h"
+#include "game/weapons/Shot.h"
 
 namespace Korvane::Weapons {
-
-using Net::NetGame;
 
 CuttingBeam& CuttingBeam::Create(SceneObject& parent) { return SceneObject::Create("Cutter", parent).Add<CuttingBeam>(); }
 
@@ -64,18 +62,17 @@ Vec3 CuttingBeam::Hold(Vec3 muzzle, const Camera::Ray& view, bool upgraded, Vec3
 
 void CuttingBeam::Bore(Vec3 muzzle, const Camera::Ray& view, const Power& power, bool touches, Vec3 shooter)
 {
-    const auto local = NetGame::LocalShot();
+    const OwnShot shot;
     const Blast::Bored bored =
         Blast::Bore(view.origin, view.direction, power.reach, beamBoreProgress, power.radius, beamDebrisPerTick);
-    NetGame::SendCut(muzzle, view.origin, view.direction, power.reach, beamBoreProgress, power.radius, bored.endPoint);
-    NetGame::Sweep(muzzle, bored.endPoint, 0.3f, Net::NetRules::Damage(Net::HitKind::Cutter), Net::HitKind::Cutter);
+    Fired(CutShot{muzzle, view.origin, view.direction, power.reach, beamBoreProgress, power.radius, bored.endPoint});
     lastBoreEnd = bored.endPoint;
     hasBoreEnd = true;
     if (bored.carved > 0)
         KorvaneAudio::PlayAt(SoundId::CutterCrackle, bored.firstEntry);
     else if (bored.hitNonCarvable)
         KorvaneAudio::PlayAt(SoundId::IndestructibleHit, bored.endPoint, 0.55f);
-    if ((touches || bored.carved > 0) && NetGame::RunsEnemies())
+    if ((touches || bored.carved > 0) && MatchInfo::Current().RunsEnemies())
         Gameplay::VoxelDroneAI::HearSound(bored.endPoint, 28, shooter);
 }
 

@@ -9,7 +9,6 @@
 #include "game/controls/Pad.h"
 #include "game/controls/PadMap.h"
 #include "game/flight/ShipFlightController.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/weapons/MissileProjectile.h"
 
@@ -94,7 +93,7 @@ void GuidedMissileView::Update()
     missile->SteerTo(aim * Forward);
     if (Time::Now() >= nextSend) {
         nextSend = Time::Now() + SendSeconds;
-        Net::NetGame::SendSteer(missile->NetSeq, missile->Pose().Position(), missile->Direction());
+        Fired(MissileSteered{missile->NetSeq, missile->Pose().Position(), missile->Direction()});
     }
     if (!inMenu && Time::Now() > startedAt + LaunchPress && TriggerPressed()) {
         missile->DetonateNow();

@@ -6,9 +6,9 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/WeaponPalette.h"
 #include "game/common/Focus.h"
+#include "game/common/MatchInfo.h"
 #include "game/controls/Pad.h"
 #include "game/flight/ShipFlightController.h"
-#include "game/net/NetGame.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/weapons/ArcCaster.h"
 #include "game/weapons/BoltProjectile.h"
@@ -159,7 +159,7 @@ void LaserWeapon::ReadSelection()
         Select(Mode::CuttingBeam);
     if (Input::Pressed(Key::Digit3) || pad.Pressed(PadButton::Right))
         Select(Mode::Missiles);
-    if (Input::Pressed(Key::F8) && !Net::NetGame::Active())
+    if (Input::Pressed(Key::F8) && !MatchInfo::Current().active)
         GrantFullArsenal();
     if (pad.Pressed(PadButton::Y) && !steering)
         CycleWheel(1);

@@ -28,6 +28,9 @@ class BoltProjectile;
 class CuttingBeam;
 class MissileProjectile;
 class RailDriver;
+struct BoltShot;
+struct MissileShot;
+struct RailShot;
 
 /// All that the pilot shoots with. Stands on the cockpit's camera: reads the triggers, keeps mode and missiles, and sends
 /// every shot from its muzzle to the point under the crosshair. Firing is in LaserWeaponShots.cpp, the choice of targets
@@ -73,10 +76,9 @@ public:
     void ResetState(); ///< as at the start of a life
 
     // Shots of other pilots: they carve this machine's level, spare its enemies and hurt nobody. Broken data fires nothing.
-    void RemoteBolt(Vec3 muzzle, Vec3 direction, float craterScale, bool pierces, int level, SceneObject* shooter);
-    MissileProjectile* RemoteMissile(int kind, Gameplay::VoxelDroneAI* target, SceneObject* shooter, Vec3 muzzle, Vec3 direction,
-                                     Vec3 inheritVelocity);
-    void RemoteRail(Vec3 muzzle, Vec3 direction);
+    void RemoteBolt(const BoltShot& shot, SceneObject* shooter);
+    MissileProjectile* RemoteMissile(MissileShot shot, SceneObject* shooter);
+    void RemoteRail(const RailShot& shot);
 
     /// The drone that a homing missile would lock on to, seen from there; or the nearest visible one in a cone.
     static Gameplay::VoxelDroneAI* FindLock(Vec3 origin, Vec3 aim);
@@ -115,7 +117,8 @@ private:
     void FireBolt(Vec3 localMuzzle, Volley volley);
     void FireRail();
     void FireMissile();
-    MissileProjectile& Launch(int kind);
+    MissileProjectile& Launch(const MissileShot& shot);
+    MissileProjectile& LaunchOwn(int kind, Gameplay::VoxelDroneAI* target, Vec3 from, Vec3 direction, Vec3 inherited);
     void FlashMuzzle(Vec3 muzzle, float intensity, float kick);
     void DimMuzzle();
     void MakeNoise(Vec3 muzzle, float radius) const;
@@ -134,6 +137,7 @@ private:
     Ref<Flight::ShipFlightController> ship;
     Ref<Gameplay::VoxelDroneAI> lockTarget;
 
+    uint16_t missileNumber = 0; ///< of the last one launched
     float nextFire = 0, nextMissile = 0;
     float missileRecharge = 0; ///< 0..1
     bool leftNext = false;     ///< barrels take turns

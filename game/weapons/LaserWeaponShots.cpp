@@ -5,11 +5,11 @@
 #include "engine/physics/Queries.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
+#include "game/common/MatchInfo.h"
 #include "game/common/Sane.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/fx/FxSystem.h"
-#include "game/net/NetGame.h"
 #include "game/weapons/ArcCaster.h"
 #include "game/weapons/BoltProjectile.h"
 #include "game/weapons/CuttingBeam.h"
@@ -19,9 +19,6 @@
 #include "game/weapons/RailDriver.h"
 
 namespace Korvane::Weapons {
-
-using Net::NetGame;
-using Net::NetRules::BoltDamage;
 
 // ---- Aiming ---------------------------------------------------------------------------------------------------------
 
@@ -129,8 +126,8 @@ void LaserWeapon::FireBolt(Vec3 localMuzzle, Volley volley)
     const Vec3 muzzle = SafeMuzzle(localMuzzle), direction = Normalised(AimPoint(muzzle) - muzzle);
     BoltProjectile& bolt = plasma[owned.PlasmaLevel - 1].Next(*effects, HitMask);
     bolt.Fire(muzzle, direction, volley.craterScale, owned.Piercing, volley.lightScale > 0, volley.lightScale);
-    bolt.SetDamage(BoltDamage(owned.PlasmaLevel, owned.Quad));
-    NetGame::SendBolt(muzzle, direction, volley.craterScale, owned.Piercing, owned.PlasmaLevel);
+    bolt.SetDamage(NetRules::BoltDamage(owned.PlasmaLevel, owned.Quad));
+    Fired(BoltShot{muzzle, direction, volley.craterScale, owned.Piercing, owned.PlasmaLevel});
     FlashMuzzle(muzzle, 7, 0.3f);
 }
 
@@ -138,10 +135,9 @@ void LaserWeapon::FireRail()
 {
     const Vec3 muzzle = SafeMuzzle(rightMuzzle), direction = Normalised(AimPoint(muzzle) - muzzle);
     {
-        const auto shot = NetGame::LocalShot();
+        const OwnShot shot;
         const Vec3 end = rail->Fire(muzzle, direction, Pose().Position());
-        NetGame::SendRail(muzzle, direction);
-        NetGame::Sweep(muzzle, end, Blast::RailRadius, Net::NetRules::Damage(Net::HitKind::Rail), Net::HitKind::Rail);
+        Fired(RailShot{muzzle, direction, end});
     }
     ++ShotsFiredCount;
     FlashMuzzle(muzzle, 14, 1);
@@ -162,14 +158,12 @@ void LaserWeapon::FireMissile()
     const Vec3 muzzle = SafeMuzzle(missileMuzzle), direction = Normalised(AimPoint(muzzle) - muzzle);
     const Vec3 inherited = ship ? ship->Velocity() : Zero;
     Gameplay::VoxelDroneAI* target = type == MissileType::Homing ? LockTarget() : nullptr;
-    MissileProjectile& shot = Launch(static_cast<int>(type));
+    MissileProjectile& shot = LaunchOwn(static_cast<int>(type), target, muzzle, direction, inherited);
     if (type == MissileType::Cluster)
         shot.Burst = [self = Ref(this)](Vec3 point, Vec3 normal) {
             if (self)
                 self->BurstCluster(point, normal);
         };
-    shot.Fire(target, muzzle, direction, inherited);
-    shot.NetSeq = NetGame::SendMissile(static_cast<int>(type), target, muzzle, direction, inherited);
     if (type == MissileType::Guided)
         if (Camera* eye = Eye())
             GuidedMissileView::Begin(shot, *eye);
@@ -181,7 +175,21 @@ void LaserWeapon::FireMissile()
     MakeNoise(muzzle, 36);
 }
 
-MissileProjectile& LaserWeapon::Launch(int kind) { return missileTypes[kind].Next(*effects, HitMask); }
+MissileProjectile& LaserWeapon::Launch(const MissileShot& shot)
+{
+    MissileProjectile& launched = missileTypes[shot.kind].Next(*effects, HitMask);
+    launched.Fire(shot.target, shot.muzzle, shot.direction, shot.inherited);
+    launched.NetSeq = shot.number;
+    return launched;
+}
+
+MissileProjectile& LaserWeapon::LaunchOwn(int kind, Gameplay::VoxelDroneAI* target, Vec3 from, Vec3 direction, Vec3 inherited)
+{
+    const MissileShot shot{++missileNumber, kind, target, from, direction, inherited};
+    MissileProjectile& launched = Launch(shot);
+    Fired(shot);
+    return launched;
+}
 
 void LaserWeapon::FlashMuzzle(Vec3 muzzle, float intensity, float kick)
 {
@@ -202,39 +210,39 @@ void LaserWeapon::DimMuzzle()
 
 void LaserWeapon::MakeNoise(Vec3 muzzle, float radius) const
 {
-    if (NetGame::RunsEnemies())
+    if (MatchInfo::Current().RunsEnemies())
         Gameplay::VoxelDroneAI::HearSound(muzzle, radius, Pose().Position());
 }
 
 // ---- Other pilots' shots --------------------------------------------------------------------------------------------
 
-void LaserWeapon::RemoteBolt(Vec3 muzzle, Vec3 direction, float craterScale, bool pierces, int level, SceneObject* shooter)
+void LaserWeapon::RemoteBolt(const BoltShot& shot, SceneObject* shooter)
 {
     // A peer may send anything, and a crater as large as the level would hang every machine of the match.
-    if (!IsSane(muzzle) || !IsSane(direction) || !IsSane(craterScale))
+    if (!IsSane(shot.muzzle) || !IsSane(shot.direction) || !IsSane(shot.craterScale))
         return;
-    BoltProjectile& bolt = remotePlasma[std::clamp(level, 1, Weapons::Arsenal::MaxPlasma) - 1].Next(*effects, HitMask);
-    bolt.Fire(muzzle, direction, Clamp01(craterScale), pierces, true, 0.8f);
+    BoltProjectile& bolt = remotePlasma[std::clamp(shot.level, 1, Weapons::Arsenal::MaxPlasma) - 1].Next(*effects, HitMask);
+    bolt.Fire(shot.muzzle, shot.direction, Clamp01(shot.craterScale), shot.pierces, true, 0.8f);
     bolt.MakeCosmetic(shooter);
 }
 
-MissileProjectile* LaserWeapon::RemoteMissile(int kind, Gameplay::VoxelDroneAI* target, SceneObject* shooter, Vec3 muzzle,
-                                              Vec3 direction, Vec3 inheritVelocity)
+MissileProjectile* LaserWeapon::RemoteMissile(MissileShot shot, SceneObject* shooter)
 {
-    if (!IsSane(muzzle) || !IsSane(direction) || !IsSane(inheritVelocity))
+    if (!IsSane(shot.muzzle) || !IsSane(shot.direction) || !IsSane(shot.inherited))
         return nullptr;
-    MissileProjectile& shot = Launch(kind == SeekerKind ? SeekerKind : std::clamp(kind, 0, Weapons::Arsenal::MissileTypes - 1));
-    shot.Fire(target, muzzle, direction, inheritVelocity);
-    shot.MakeCosmetic(shooter);
+    if (shot.kind != SeekerKind)
+        shot.kind = std::clamp(shot.kind, 0, Weapons::Arsenal::MissileTypes - 1);
+    MissileProjectile& launched = Launch(shot);
+    launched.MakeCosmetic(shooter);
     if (auto* fx = FX::FxSystem::Instance())
-        fx->Flash(muzzle, missile.exhaustColor, 10, 5, 0.15f);
-    return &shot;
+        fx->Flash(shot.muzzle, missile.exhaustColor, 10, 5, 0.15f);
+    return &launched;
 }
 
-void LaserWeapon::RemoteRail(Vec3 muzzle, Vec3 direction)
+void LaserWeapon::RemoteRail(const RailShot& shot)
 {
-    if (IsSane(muzzle) && IsSane(direction))
-        remoteRail->Replay(muzzle, direction);
+    if (IsSane(shot.muzzle) && IsSane(shot.direction))
+        remoteRail->Replay(shot.muzzle, shot.direction);
 }
 
 } // namespace Korvane::Weapons

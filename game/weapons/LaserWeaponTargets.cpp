@@ -6,7 +6,6 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
 #include "game/enemies/VoxelDroneAI.h"
-#include "game/net/NetGame.h"
 #include "game/weapons/MissileProjectile.h"
 
 namespace Korvane::Weapons {
@@ -66,9 +65,7 @@ void LaserWeapon::BurstCluster(Vec3 point, Vec3 normal)
         if (const float out = glm::dot(direction, normal); out < 0.1f)
             direction -= normal * (2 * out);
         VoxelDroneAI* target = targets.empty() ? nullptr : targets[i % targets.size()].Get();
-        MissileProjectile& seeker = Launch(SeekerKind);
-        seeker.Fire(target, point, direction, Zero);
-        seeker.NetSeq = Net::NetGame::SendMissile(SeekerKind, target, point, direction, Zero);
+        LaunchOwn(SeekerKind, target, point, direction, Zero);
     }
 }
 

@@ -9,14 +9,14 @@
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/BeamVisual.h"
 #include "game/fx/FxSystem.h"
-#include "game/net/RemotePilot.h"
+#include "game/pilot/PilotTarget.h"
 #include "game/weapons/NetRules.h"
 
 namespace Korvane::Weapons {
 
+using Gameplay::HitKind;
+using Gameplay::PilotTarget;
 using Gameplay::VoxelDroneAI;
-using Net::HitKind;
-using Net::NetGame;
 
 namespace {
 
@@ -92,7 +92,7 @@ void MissileProjectile::Tick(float seconds)
     if (hit) {
         const SceneObject& struck = hit.collider->Object();
         return Detonate(hit.point, hit.normal,
-                        {true, struck.GetInParents<IShotReceiver>() != nullptr, struck.GetInParents<Net::RemotePilot>()});
+                        {true, struck.GetInParents<IShotReceiver>() != nullptr, struck.GetInParents<PilotTarget>()});
     }
     Burn();
     if (life <= 0)
@@ -169,10 +169,8 @@ void MissileProjectile::Detonate(Vec3 point, Vec3 normal, const Struck& struck)
 {
     constexpr float OpenAir = 0.6f; // metres off the surface
     const int carved = Strike([&] { return Blast::MissileHit(point, normal, Direction(), profile); });
-    if (!Cosmetic()) {
-        NetGame::SendBoom(NetSeq, point, normal, Direction());
-        HurtPilots(point, normal, struck.direct);
-    }
+    if (!Cosmetic())
+        TellBurst(point, normal, struck.pilot);
     KorvaneAudio::PlayAt(SoundId::MissileBlast, point);
     if (struck.surface && carved == 0 && !struck.answers)
         KorvaneAudio::PlayAt(SoundId::IndestructibleHit, point, 0.9f);
@@ -182,14 +180,15 @@ void MissileProjectile::Detonate(Vec3 point, Vec3 normal, const Struck& struck)
         burst(point + normal * OpenAir, normal);
 }
 
-void MissileProjectile::HurtPilots(Vec3 point, Vec3 normal, Net::RemotePilot* direct) const
+void MissileProjectile::TellBurst(Vec3 point, Vec3 normal, PilotTarget* struck) const
 {
     const bool mega = profile.kind == MissileType::Mega;
     const float share = mega ? 1 : glm::clamp(profile.craterRadius / 2.2f, 0.35f, 1.0f); // seekers carry less
-    const HitKind hit = mega ? HitKind::Mega : HitKind::Missile, splash = mega ? HitKind::Mega : HitKind::Blast;
-    if (direct)
-        NetGame::HitPilot(direct, hit, share * Net::NetRules::Damage(hit), point);
-    NetGame::Splash(point, normal, mega ? 14 : 5 * share, share * Net::NetRules::Damage(splash), splash, direct);
+    const HitKind hit = mega ? HitKind::Mega : HitKind::Missile, blast = mega ? HitKind::Mega : HitKind::Blast;
+    if (struck)
+        struck->TakeHit(hit, share * NetRules::Damage(hit), point);
+    Fired(
+        MissileBurst{NetSeq, point, normal, Direction(), blast, mega ? 14 : 5 * share, share * NetRules::Damage(blast), struck});
 }
 
 } // namespace Korvane::Weapons

@@ -11,11 +11,9 @@ namespace Korvane::FX {
 class BeamVisual;
 }
 namespace Korvane::Gameplay {
+class PilotTarget;
 class VoxelDroneAI;
-}
-namespace Korvane::Net {
-class RemotePilot;
-}
+} // namespace Korvane::Gameplay
 
 namespace Korvane::Weapons {
 
@@ -54,10 +52,10 @@ private:
     /// What it ran into.
     struct Struck {
         bool surface, answers;
-        Net::RemotePilot* direct;
+        Gameplay::PilotTarget* pilot;
     };
     void Detonate(Vec3 point, Vec3 normal, const Struck& struck);
-    void HurtPilots(Vec3 point, Vec3 normal, Net::RemotePilot* direct) const;
+    void TellBurst(Vec3 point, Vec3 normal, Gameplay::PilotTarget* struck) const;
 
     MissileProfile profile;
     Ref<FX::BeamVisual> flame;

@@ -3,7 +3,9 @@
 #include "game/pilot/Arsenal.h"
 #include "game/weapons/WeaponProfiles.h"
 
-namespace Korvane::Net {
+namespace Korvane::Weapons {
+
+using Gameplay::HitKind;
 
 float NetRules::Damage(HitKind kind)
 {
@@ -13,10 +15,10 @@ float NetRules::Damage(HitKind kind)
 
 float NetRules::BoltDamage(int plasmaLevel, bool quad)
 {
-    plasmaLevel = std::clamp(plasmaLevel, 1, Weapons::Arsenal::MaxPlasma);
-    const float interval = Weapons::PlasmaOfLevel(plasmaLevel, Weapons::FirstPlasma()).fireInterval;
+    plasmaLevel = std::clamp(plasmaLevel, 1, Arsenal::MaxPlasma);
+    const float interval = PlasmaOfLevel(plasmaLevel, FirstPlasma()).fireInterval;
     const float bolt = 110 * (0.9f + 0.1f * plasmaLevel) * interval;
     return quad ? bolt * 1.25f * 0.9f / 4 : bolt;
 }
 
-} // namespace Korvane::Net
+} // namespace Korvane::Weapons

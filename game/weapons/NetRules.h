@@ -1,11 +1,11 @@
 #pragma once
-#include "game/net/HitKind.h"
+#include "game/pilot/HitKind.h"
 
 /// How much a hit hurts in a match.
-namespace Korvane::Net::NetRules {
+namespace Korvane::Weapons::NetRules {
 
-float Damage(HitKind kind);
+float Damage(Gameplay::HitKind kind);
 /// Faster guns hurt less a bolt.
 float BoltDamage(int plasmaLevel, bool quad);
 
-} // namespace Korvane::Net::NetRules
+} // namespace Korvane::Weapons::NetRules

@@ -3,8 +3,8 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Queries.h"
 #include "game/common/Korvane.h"
-#include "game/net/NetGame.h"
 #include "game/voxels/VoxelWorld.h"
+#include "game/weapons/Shot.h"
 
 namespace Korvane::Weapons {
 
@@ -27,7 +27,7 @@ protected:
     template <class Carve> auto Strike(Carve&& carve) const
     {
         if (!cosmetic) {
-            const auto shot = Net::NetGame::LocalShot();
+            const OwnShot shot;
             return carve();
         }
         const Voxels::CarveScope scope;

@@ -1,8 +1,8 @@
 #pragma once
 
-namespace Korvane::Net {
+namespace Korvane::Gameplay {
 
 /// What hurts a pilot in a match, for the rules of damage.
 enum class HitKind { Bolt, Missile, Blast, Mega, Rail, Cutter, Arc };
 
-} // namespace Korvane::Net
+} // namespace Korvane::Gameplay
