@@ -1,6 +1,7 @@
 #include "engine/core/Time.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Light.h"
+#include "engine/render/LineRenderer.h"
 #include "game/blast/IVolatileProp.h"
 #include "game/common/Notices.h"
 #include "game/enemies/EnemyBolt.h"
@@ -214,12 +215,29 @@ TEST_F(Hazard, EnemiesFindWhatIsLiveBesideThePilot)
     auto& body = Block({-0.5f, -0.5f, -12}, Int3{4});
     body.IsVolatileProp = true;
     auto& canister = body.Object().Add<Canister>();
-    ASSERT_TRUE(PowerTargets::Near({0, 0, -6}));
-    EXPECT_EQ(PowerTargets::Near({0, 0, -6})->prop, &body) << "5 m away, 6 count";
+    PilotAt({0, 0, -6});
+    ASSERT_TRUE(PowerTargets::Near(pilot.Object()));
+    EXPECT_EQ(PowerTargets::Near(pilot.Object())->prop, &body) << "5 m away, 6 count";
     canister.spent = true;
-    EXPECT_FALSE(PowerTargets::Near({0, 0, -6})) << "though it is still remembered";
+    EXPECT_FALSE(PowerTargets::Near(pilot.Object())) << "though it is still remembered";
     canister.spent = false;
     EXPECT_FALSE(PowerTargets::Find({0, 0, -4.9f}));
+}
+
+TEST_F(Hazard, EnemiesShootAtConduitsOnlyBesidePilotsWhoLinger)
+{
+    Block({-1, -1, 0}, {8, 8, 4}, VoxelType::Conduit);
+    const auto isTargetAfter = [&](float seconds) {
+        play.Seconds(seconds);
+        return PowerTargets::Near(pilot.Object()).has_value();
+    };
+    PilotAt({0, 0, -1});
+    EXPECT_FALSE(isTargetAfter(1.9f));
+    EXPECT_TRUE(isTargetAfter(0.2f));
+    PilotAt({2.4f, 0, -1});
+    EXPECT_TRUE(isTargetAfter(0.1f)) << "still the same place";
+    PilotAt({-2.6f, 0, -1});
+    EXPECT_FALSE(isTargetAfter(0.1f));
 }
 
 TEST_F(Hazard, AnEnemyBoltIntoAConduitKillsThePilotBesideIt)
@@ -234,6 +252,9 @@ TEST_F(Hazard, AnEnemyBoltIntoAConduitKillsThePilotBesideIt)
     };
     EXPECT_FALSE(fireBeside({1.7f, 0, 5}));
     EXPECT_TRUE(fireBeside({1.5f, 30, 5}));
+    const auto& bolt = Arc::Active.back()->Object().GetInChildren<LineRenderer>()->points;
+    EXPECT_LT(glm::distance(bolt.back(), pilot.Pose().Position()), 0.6f) << "and one sees what it was";
+    EXPECT_EQ(Notices::Current().front().label, "CONDUIT ARC · HIGH VOLTAGE");
 }
 
 TEST_F(Hazard, AnEnemyBoltSetsOffWhatIsExplosiveNearThePilot)

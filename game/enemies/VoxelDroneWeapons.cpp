@@ -61,7 +61,7 @@ void VoxelDroneAI::UpdateWeapons(Vec3 c, Vec3 dir, const Threat& threat)
     const float speed = Difficulty::EnemyBoltSpeed(boltSpeed), fury = Clamp01(laserFerocity);
     const Vec3 pilotVelocity = prey ? prey->Velocity() : playerBody ? playerBody->Velocity() : Zero;
     const Vec3 aim = threat.at + pilotVelocity * (threat.distance / speed * lead);
-    const auto power = MatchInfo::Current().active ? std::nullopt : PowerTargets::Near(threat.at);
+    const auto power = MatchInfo::Current().active ? std::nullopt : PowerTargets::Near(*player);
     const int barrels = std::max(1, volleyBarrels);
     const float fan = barrels >= 3 ? std::max(0.65f * spread, LeastFan) : 0;
 

@@ -1,5 +1,6 @@
 #include "game/flight/ShipTrail.h"
 
+#include "engine/core/Time.h"
 #include "engine/core/Transform.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
@@ -12,6 +13,10 @@ void ShipTrail::FixedUpdate()
 {
     constexpr int Forgotten = 150; // in one go: shifting the list at every step would cost
     const Vec3 here = Pose().Position();
+    if (glm::distance(here, place) > LingerRadius) {
+        place = here;
+        since = Time::Now();
+    }
     if (!Points.empty()) {
         const float moved = glm::distance(here, Points.back());
         if (moved < Spacing)
@@ -23,6 +28,8 @@ void ShipTrail::FixedUpdate()
         Points.erase(Points.begin(), Points.begin() + Forgotten);
     Points.push_back(here);
 }
+
+float ShipTrail::LingerSeconds() const { return Time::Now() - since; }
 
 bool ShipTrail::IsOpen(Vec3 point, float radius)
 {

@@ -15,8 +15,10 @@ public:
     static constexpr float Spacing = 1;       ///< metres
     static constexpr float JumpDistance = 12; ///< a longer move is a teleport and begins anew
     static constexpr size_t MaxPoints = 600;
+    static constexpr float LingerRadius = 2.5f; ///< metres
 
-    std::vector<Vec3> Points; ///< oldest first
+    std::vector<Vec3> Points;    ///< oldest first
+    float LingerSeconds() const; ///< how long it has stayed around one place by now
 
     /// Free for a sphere of that size, and inside the level.
     static bool IsOpen(Vec3 point, float radius);
@@ -32,6 +34,10 @@ public:
 
 protected:
     void FixedUpdate() override;
+
+private:
+    Vec3 place{INFINITY}; ///< around which it stays
+    float since = 0;      ///< game time
 };
 
 } // namespace Korvane::Gameplay

@@ -148,7 +148,7 @@ bool ElectricalArcHazard::HasClearLos(Vec3 from, Vec3 to, const SceneObject* tar
 float ElectricalArcHazard::DistanceToPilot() const
 {
     if (!ship || ship->Dead())
-        return INFINITY;
+        return ship && elapsed < holdsPilotUntil ? 0 : INFINITY;
     const Vec3 pilot = ship->Pose().Position(), here = Pose().Position();
     if (joinedPartner && DistanceToSegment(pilot, Root(), joinedPartner->Root()) <= JoinedSegmentRadius)
         return 0;

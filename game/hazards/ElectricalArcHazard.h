@@ -47,6 +47,8 @@ public:
     /// A hit cut a conduit: both ends where the current leaps out, and the middle of the hole.
     static void ConduitCut(Vec3 endA, Vec3 endB, Vec3 craterCenter);
     static void Spawn(Vec3 worldPos);
+    /// What killed the pilot beside a conduit is seen to reach for him.
+    static void LeapToDeadPilot(Vec3 conduit);
     static void SpawnSeveredCableEndpoints(Vec3 endA, Vec3 endB, Vec3 craterCenter);
     /// Out of something that blew up, seated on what lies toward a direction. None where another such arc burns within
     /// `cluster` metres.
@@ -124,6 +126,7 @@ private:
     bool fromPod = false, onHeap = false, fromSpawner = false;
     float nextShock = 0, nextSpark = 0; ///< game time
     bool didKillNearest = false;
+    float holdsPilotUntil = 0; ///< seconds of its life; until then it burns on at one who is dead
 
     Ref<PlayerVitals> ship;
     Ref<SceneObject> coreOrb;

@@ -103,6 +103,17 @@ void ElectricalArcHazard::Spawn(Vec3 worldPos)
     Notices::Post("CONDUIT ARC · HIGH VOLTAGE", ArcColor);
 }
 
+void ElectricalArcHazard::LeapToDeadPilot(Vec3 conduit)
+{
+    constexpr float SeenSeconds = 1.5f;
+    Spawn(conduit);
+    for (const auto& arc : Active)
+        if (arc && glm::distance(arc->Pose().Position(), conduit) < CoversWithin) {
+            arc->didKillNearest = true;
+            arc->holdsPilotUntil = arc->elapsed + SeenSeconds;
+        }
+}
+
 void ElectricalArcHazard::SpawnSeveredCableEndpoints(Vec3 endA, Vec3 endB, Vec3 craterCenter)
 {
     if (glm::distance(endA, endB) < Voxels::SeveredCable::OneGap) {

@@ -16,19 +16,21 @@ class VoxelWorld;
 namespace Korvane::Gameplay {
 
 /// What enemies may shoot at in place of the pilot: something explosive beside him, or a live conduit. So a clever place to
-/// hide is not one for long.
+/// hide is not one for long. Conduits run through most walls, and a hit kills whoever is beside one: they are for pilots who
+/// linger.
 namespace PowerTargets {
 
 inline constexpr float Touching = 1.3f;      ///< metres: who leans on what explodes dies
 inline constexpr float ConduitDanger = 4.5f; ///< metres
 inline constexpr float PropShare = 0.75f;    ///< of its kill radius
+inline constexpr float LingerSeconds = 2;    ///< that the pilot must have stayed in one place for a conduit
 
 struct Target {
     Vec3 aim{0};
     Ref<Voxels::VoxelWorld> prop; ///< none for a conduit
 };
 
-std::optional<Target> Near(Vec3 pilot); ///< remembered for a moment, since all drones ask
+std::optional<Target> Near(const SceneObject& pilot); ///< remembered for a moment, since all drones ask
 std::optional<Target> Find(Vec3 pilot);
 std::optional<Target> FindConduit(Vec3 pilot);
 /// Whether a shot from there would reach it. Nothing of the shooter itself is in the way.
