@@ -17,6 +17,9 @@ inline constexpr int EntryPanel = 6;
 inline constexpr int AlcovePanels[]{1, 2, 4, 5, 7, 8, 10, 11};
 inline constexpr Vec2 Vents[]{{52, 36}, {42, -44}}; ///< wells through the standard ceiling, x and z
 
+/// Pieces whose boxes meet are moved apart by multiples of this: faces in one plane would flicker.
+inline constexpr Vec3 Seat{0.018f, 0.02f, 0.016f};
+
 inline constexpr Color Gold{1, 0.74f, 0.42f, 1}, IceBlue{0.486f, 0.784f, 1, 1}, Crimson{0.68f, 0.14f, 1, 1},
     Amber{1, 0.55f, 0.18f, 1};
 inline constexpr Color CeladonRay{0.56f, 0.9f, 0.86f, 1}, CeladonCore{0.78f, 0.96f, 1, 1};
