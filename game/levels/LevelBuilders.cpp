@@ -54,7 +54,7 @@ void Build::MonumentGarden(SceneObject& root, int)
 {
     const auto built = Monuments::MonumentGardenBuilder::BuildAll(root);
     Log::Info("Monument Garden built in {} ms: {} voxel worlds, {:.1f}M voxels, {} horizon silhouettes ({} ms)", built.totalMs,
-              built.worlds.size(), Millions(built.TotalVoxels), built.silhouettes, built.silhouetteMs);
+              built.worlds.size(), Millions(built.TotalVoxels()), built.silhouettes, built.silhouetteMs);
 }
 
 void Build::FusionVault(SceneObject& root, int seed) { Vault(root, seed, "Ancient Fusion Vault", false); }
