@@ -53,8 +53,11 @@ constexpr Style WallBays(float pitch) { return Style::Make(Bays, Graphite, Charc
 constexpr Style SkyGrid(float pitch) { return Style::Make(GroundGrid, SkyPanel, Graphite, SeamGold, Charcoal, pitch); }
 } // namespace Styles
 
-/// A piece of the vault, listed in the report; none when the kit gives no world.
-Voxels::VoxelWorld* Make(SceneObject& root, Report& R, const MonumentKit& kit, Vec3 pos, Quat rot, float vs, bool aligned);
+inline bool CollectFaceStats = false; ///< the report counts faces too
+
+/// A piece of the vault, listed in the report; none when the kit gives no world. `traits`: what it is, as in `VaultPart`.
+Voxels::VoxelWorld* Make(SceneObject& root, Report& R, const MonumentKit& kit, Vec3 pos, Quat rot, float vs, bool aligned,
+                         unsigned traits = 0);
 void Record(Report& R, const Voxels::VoxelWorld& world, std::string name, int64_t ms, bool aligned);
 
 /// `alarm`: the lamp pulses red in an escape.
