@@ -126,19 +126,40 @@ TEST(Cockpit, LeadsToEveryAnchorKeyThatIsStillMissing)
     SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
     for (int i = 0; i < 3; ++i)
         AnchorKey::Spawn(root, i, "ANCHOR KEY", ahead + Vec3{8.0f * static_cast<float>(i), 0, 0});
-    const auto labels = [&] {
+    const auto ways = [&] {
         play.Frames(2);
-        return cockpit.PlacedWaypointLabels().size();
+        return cockpit.Waypoints().size();
     };
-    const size_t all = labels();
+    const size_t all = ways();
     EXPECT_GE(all, 3u);
     run.anchorSocketsLocked.insert(0);
     run.anchorKeysSeated.insert(2);
-    EXPECT_EQ(labels(), all - 1);
+    EXPECT_EQ(ways(), all - 1);
     EXPECT_TRUE(CockpitHud::IsUncollectedKey(AnchorKey::Active[0].Get(), &run));
 
     SceneObject::Create("Spire", root).Add<FusionCoreSever>().CurrentState = FusionCoreSever::State::Falling;
-    EXPECT_LE(labels(), 1u) << "only the core is left to look for";
+    EXPECT_LE(ways(), 1u) << "only the core is left to look for";
+}
+
+TEST(Cockpit, NamesWhatLiesBehindADisplayBesideIt)
+{
+    Play play(true, 1.0f / 64, 1280, 720);
+    Scenes::Load("CampaignFusionCore");
+    play.Frames(3);
+    const auto& cockpit = *FindFirst<CockpitHud>();
+    for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
+        key->Object().DestroyNow();
+    SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
+    for (const Vec3 way : {Vec3{0.95f, 0, 1}, {-0.95f, 0.1f, 1}, {0, -0.5f, 1}, {0.1f, -1, -1}, {-1, 0, 0}}) {
+        AnchorKey::Spawn(root, 0, "ANCHOR KEY", cockpit.Pose().PointToWorld(30.0f * way));
+        play.Frames(2);
+        ASSERT_FALSE(cockpit.PlacedWaypointLabels().empty());
+        const Vec2 label = glm::abs(cockpit.PlacedWaypointLabels()[0] - Vec2{640, 360});
+        const bool below = cockpit.PlacedWaypointLabels()[0].y > 360;
+        EXPECT_FALSE(label.x > 340 && label.y < 102) << "behind a panel: " << way.x << ", " << way.y;
+        EXPECT_FALSE(below && label.x < 188 && label.y > 207) << "behind the radar: " << way.x << ", " << way.y;
+        AnchorKey::Active[0]->Object().DestroyNow();
+    }
 }
 
 TEST(Cockpit, WorksWithWhateverPartOfTheCraftIsThere)

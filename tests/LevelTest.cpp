@@ -163,8 +163,9 @@ TEST(Level, ALostPilotComesBackAtTheCheckpointInAFreshDrone)
     Level level("CampaignFacility");
     level.Pilot().Pose().SetPosition({3, 4, 2});
     level.Pilot().TakeDamage(150, Zero);
-    level.Press(Key::F5); // quick save
-    EXPECT_EQ(CampaignRunState::Instance()->LastBanner, "QUICK SAVE (F5)");
+    level.Press(Key::F5);
+    EXPECT_EQ(CampaignRunState::Instance()->LastBanner, "CHECKPOINT · YOUR NEXT DRONE WAKES HERE");
+    Input::LockCursor(true);
     const Vec3 saved = CampaignRunState::Instance()->checkpointPos;
     level.Kill();
     EXPECT_FALSE(Korvane::Focus::endScreenReady);
@@ -174,6 +175,7 @@ TEST(Level, ALostPilotComesBackAtTheCheckpointInAFreshDrone)
     EXPECT_TRUE(Korvane::Focus::endScreenReady);
     level.PressA();
     level.play.Frames(3);
+    EXPECT_TRUE(Input::IsCursorLocked()) << "it would not steer, in a fight perhaps";
     EXPECT_EQ(level.Pilot().Hull, 270);
     EXPECT_EQ(level.Pilot().Shield, 100);
     EXPECT_TRUE(level.Pilot().Hits.empty());

@@ -83,14 +83,17 @@ void CockpitHud::Compose()
         DrawHitGlow();
         DrawTunnelMouths();
         DrawWaypoints(mission);
-        if (!Focus::Has(Focus::Map)) // which shows them in its own way
+        const bool map = Focus::Has(Focus::Map); // it shows marks in its own way, and the craft where the crosshair would be
+        if (!map) {
             DrawScanMarkers();
-        DrawLock();
-        DrawAim();
+            DrawLock();
+            DrawAim();
+        }
         if (flying) {
             DrawMissileView();
         } else {
-            DrawHorizon();
+            if (!map)
+                DrawHorizon();
             DrawLeftDisplay();
             DrawRightDisplay();
             if (radar)
@@ -274,16 +277,22 @@ void CockpitHud::DrawClock(const MissionController* mission)
     Say({x, 54 * u}, fmt::format("{}{:.0f} fps", seed, fps), 14, Dim, Align::Right);
 }
 
-void CockpitHud::DrawCampaignBannerAndBoss(Vec2 top, bool escaping)
+float CockpitHud::BannerAlpha()
 {
     constexpr float BannerSeconds = 3.6f, FadeFrom = 2.6f;
+    const auto* run = CampaignRunState::Instance();
+    const float age = run ? Time::Now() - run->LastBannerTime : -1;
+    return age >= 0 && age < BannerSeconds ? Clamp01(1 - std::max(0.0f, age - FadeFrom)) : 0;
+}
+
+void CockpitHud::DrawCampaignBannerAndBoss(Vec2 top, bool escaping)
+{
     float bar = escaping ? 166 : 88; // below the other lines
-    if (const auto* run = CampaignRunState::Instance())
-        if (const float age = Time::Now() - run->LastBannerTime; age >= 0 && age < BannerSeconds) {
-            bar = std::max(bar, 112.0f);
-            Say(top + Vec2{0, 66 * u}, run->LastBanner, 19,
-                {Vec3(run->LastBannerColor), Clamp01(1 - std::max(0.0f, age - FadeFrom))});
-        }
+    if (const float alpha = BannerAlpha(); alpha > 0) {
+        const auto* run = CampaignRunState::Instance();
+        bar = std::max(bar, 112.0f);
+        Say(top + Vec2{0, 66 * u}, run->LastBanner, 19, {Vec3(run->LastBannerColor), alpha});
+    }
 
     for (auto boss = BossBar::ActiveBosses.rbegin(); boss != BossBar::ActiveBosses.rend(); ++boss) {
         const float health = (*boss)->health ? std::min((*boss)->health(), 1.0f) : 0;

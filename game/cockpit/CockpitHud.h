@@ -27,6 +27,7 @@ class MissionController;
 class NavRadar;
 class PlayerVitals;
 class ScannerPing;
+class ScanTarget;
 class SectorGate;
 enum class ScanKind;
 
@@ -37,7 +38,9 @@ enum class ScanKind;
 class CockpitHud : public Component {
 public:
     void ResetRun(); ///< the mission clock begins anew
-    /// Pixels where the labels of this frame's waypoints stand.
+    /// Where this frame leads the pilot, in the world.
+    const std::vector<Vec3>& Waypoints() const { return waypoints; }
+    /// Pixels where this frame's labels of such places, and of what the scanner found, stand.
     const std::vector<Vec2>& PlacedWaypointLabels() const { return placedWaypointLabels; }
 
     static std::string FormatTime(float seconds);
@@ -83,6 +86,7 @@ private:
     void DrawHorizon();
     void DrawCards();
     void DrawClock(const MissionController* mission);
+    static float BannerAlpha(); ///< of what the campaign last told; 0 once it has gone
     void DrawCampaignBannerAndBoss(Vec2 top, bool escaping);
 
     // Panels
@@ -107,9 +111,13 @@ private:
     void DrawTunnelMouths();
     void DrawWaypoints(const MissionController* mission);
     void DrawAnchorKeys(const MissionController* mission, const Goal& drawn);
-    void DrawWaypoint(Vec3 world, const std::string& label, Color col, std::vector<Vec2>* slots);
-    float ClearOfPanels(Vec2 label) const;
+    void Lead(Vec3 world, const std::string& label, Color col);
+    void DrawWaypoint(Vec3 world, const std::string& label, Color col);
+    void NameMark(Vec2 mark, float half, const std::string& label, float distance, Color ink);
+    void SayLabel(Vec2 at, const std::string& text, Color ink);
+    Vec2 ClearOfDisplays(Vec2 label, float halfWidth) const;
     void DrawScanMarkers();
+    float ScanAlpha(const ScanTarget& target) const;
     static Color KindColor(ScanKind kind);
 
     // Where the campaign leads
@@ -141,6 +149,7 @@ private:
     float fps = 0, startTime = 0;
     float u = 1; ///< pixels for a unit of marks and texts in the world; a screen of 1080 lines has as many
     std::vector<Vec2> placedWaypointLabels;
+    std::vector<Vec3> waypoints;
     Ref<SectorGate> wayGate;
     std::vector<Ref<FacilityKeycard>> keys; ///< that lie in the level, as of `keysRead`
     float keysRead = -10;

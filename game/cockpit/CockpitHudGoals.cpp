@@ -127,6 +127,9 @@ CockpitHud::Goal CockpitHud::CampaignWaypoint(const MissionController* mission)
         if (const auto* gate = FirstGate(
                 "CampaignFacility", [&](const SectorGate& one) { return !run->completedSectors.contains(one.targetSector); }))
             return {gate->Pose().Position(), gate->label, SectorGate::Open};
+    if (Scenes::Active() == "CampaignHub" && run && run->PlanetCleared())
+        if (const auto* launch = FirstGate("", [](const SectorGate& one) { return one.IsOpen(); }))
+            return {launch->Pose().Position(), launch->label, ExitPortal::Green};
     if (Scenes::Active() == "CampaignFusionCore" && run && !IsBreached(mission) &&
         (!sever || sever->CurrentState == FusionCoreSever::State::Attached))
         return FusionCoreGoal(*run);

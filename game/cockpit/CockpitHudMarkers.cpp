@@ -23,6 +23,9 @@ namespace {
 using Canvas = HoloCanvas;
 using Phase = MissionController::Phase;
 
+/// What stands there is the same thing, though each may mark another point of it.
+bool SamePlace(Vec3 a, Vec3 b) { return glm::distance(a, b) < 3; }
+
 } // namespace
 
 /// A faint ellipse round each way that leads on, so that a pilot finds it against dark rock.
@@ -58,13 +61,14 @@ void CockpitHud::DrawTunnelMouths()
 void CockpitHud::DrawWaypoints(const MissionController* mission)
 {
     placedWaypointLabels.clear();
+    waypoints.clear();
     const Goal goal = CampaignWaypoint(mission);
     if (goal) {
-        DrawWaypoint(goal.at, goal.label, goal.color, &placedWaypointLabels);
+        Lead(goal.at, goal.label, goal.color);
         NavRadar::ReportWaypoint(goal.at, goal.color);
     } else if (mission && !mission->IsOver()) {
-        DrawWaypoint(mission->ObjectivePosition(), mission->ObjectiveLabel(),
-                     mission->CurrentPhase == Phase::Breach ? Canvas::Gold : ExitPortal::Green, &placedWaypointLabels);
+        Lead(mission->ObjectivePosition(), mission->ObjectiveLabel(),
+             mission->CurrentPhase == Phase::Breach ? Canvas::Gold : ExitPortal::Green);
     }
     DrawAnchorKeys(mission, goal);
 }
@@ -81,10 +85,10 @@ void CockpitHud::DrawAnchorKeys(const MissionController* mission, const Goal& dr
     const auto isNew = [&](Vec3 at) { return !drawn || glm::distance(at, drawn.at) >= 1; };
     for (const Ref<AnchorKey>& key : AnchorKey::Active)
         if (IsUncollectedKey(key.Get(), run) && isNew(key->Pose().Position()))
-            DrawWaypoint(key->Pose().Position(), key->Label(), CodeShard::Gold, &placedWaypointLabels);
+            Lead(key->Pose().Position(), key->Label(), CodeShard::Gold);
     for (const Ref<SectorGate>& gate : SectorGate::Active)
         if (gate && NavRadar::IsHiveKeyGate(*gate) && isNew(gate->Pose().Position()))
-            DrawWaypoint(gate->Pose().Position(), "INSECT TUNNELS · FINAL ANCHOR KEY", SectorGate::Open, &placedWaypointLabels);
+            Lead(gate->Pose().Position(), "INSECT TUNNELS · FINAL ANCHOR KEY", SectorGate::Open);
 }
 
 Vec2 CockpitHud::DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 least, float top, float bottom)
@@ -109,41 +113,82 @@ Vec2 CockpitHud::DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 lea
     return found;
 }
 
-/// The height for a label at the screen's side: above or below the panel that stands there.
-float CockpitHud::ClearOfPanels(Vec2 label) const
+/// Where a label can be read: below the lines at the top, between the panels or above or below one, beside the radar.
+Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
 {
-    const float aside = std::abs(label.x - holo->Centre().x), halfWidth = 120 * u, space = 16 * u;
-    const Vec2 inner = holo->At(Layer::Right, 0, 0), outer = holo->At(Layer::Right, 260, 0);
-    const float reach = holo->Centre().y - outer.y + space;
-    if (aside + halfWidth < inner.x - holo->Centre().x || std::abs(label.y - holo->Centre().y) > reach)
-        return label.y;
-    return holo->Centre().y + (label.y < holo->Centre().y ? -reach : reach);
+    const float space = 16 * u, linesAtTop = 110 * u, widthOfLines = 300 * u;
+    const Vec2 centre = holo->Centre();
+    const auto within = [&](float reach) { // of the middle line
+        const float most = std::max(reach - halfWidth, 0.0f);
+        label.x = std::clamp(label.x, centre.x - most, centre.x + most);
+    };
+    within(centre.x - space);
+    const float aside = std::abs(label.x - centre.x), side = label.x < centre.x ? -1.0f : 1.0f;
+    if (aside - halfWidth < widthOfLines)
+        label.y = std::max(label.y, linesAtTop);
+    const float panels = holo->At(Layer::Right, 0, 0).x - centre.x - space;
+    const float halfHeight = centre.y - holo->At(Layer::Right, HoloCanvas::PanelSize, 0).y + space;
+    if (std::abs(label.y - centre.y) < halfHeight) {
+        if (aside < panels)
+            within(panels);
+        else
+            label.y = centre.y + (label.y < centre.y ? -halfHeight : halfHeight);
+    }
+    const float disc = holo->At(Layer::Radar, NavRadar::HalfWidth, 0).x - centre.x;
+    if (radar && radar->shown && aside - halfWidth < disc && label.y > holo->At(Layer::Radar, 0, NavRadar::Radius).y - space)
+        label.x = centre.x + side * (disc + halfWidth);
+    return label;
 }
 
-void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, std::vector<Vec2>* slots)
+void CockpitHud::SayLabel(Vec2 at, const std::string& text, Color ink)
+{
+    constexpr float Size = 15;
+    const float halfWidth = HoloCanvas::Measure(text, Size * u) / 2;
+    const Vec2 least{std::max(halfWidth + 110 * u, 220 * u), 28 * u};
+    Say(DeOverlapLabel(ClearOfDisplays(at, halfWidth), placedWaypointLabels, least, 28 * u, holo->Height() - 28 * u), text, Size,
+        ink);
+}
+
+/// The name above and the distance below it. Behind a display both go where they can be read.
+void CockpitHud::NameMark(Vec2 mark, float half, const std::string& label, float distance, Color ink)
+{
+    const Vec2 above = mark - Vec2{0, half}, below = mark + Vec2{0, half};
+    if (ClearOfDisplays(above, 0) != above || ClearOfDisplays(below, 0) != below)
+        return SayLabel(above, fmt::format("{}  {:.0f} m", label, distance), ink);
+    SayLabel(above, label, ink);
+    Say(below, fmt::format("{:.0f} m", distance), 15, ink);
+}
+
+void CockpitHud::Lead(Vec3 world, const std::string& label, Color col)
+{
+    waypoints.push_back(world);
+    DrawWaypoint(world, label, col);
+}
+
+void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col)
 {
     if (label.empty() || Focus::Has(Focus::Map)) // the map shows it in its own way
         return;
     const float width = holo->Width(), height = holo->Height(), margin = 70 * u, distance = Distance(world);
     const float pulse = 0.8f * (0.85f + 0.15f * std::sin(4 * Time::Now()));
     const float stroke = std::max(1.3f * u, 1.0f);
-    const auto place = [&](Vec2 at, Vec2 least) {
-        return slots ? DeOverlapLabel(at, *slots, least * u, 28 * u, height - 28 * u) : at;
-    };
     const Vec2 centre = holo->Centre();
     Vec2 at;
     float depth;
     const bool ahead = Project(world, at, depth);
     if (ahead && at.x >= margin && at.y >= margin && at.x <= width - margin && at.y <= height - margin) {
+        const bool scanned = std::ranges::any_of(ScanTarget::All, [&](const Ref<ScanTarget>& target) {
+            return target && SamePlace(target->Position(), world) && ScanAlpha(*target) > 0;
+        });
+        if (scanned) // whose mark has its own name, and tells more
+            return;
         // Faint near the crosshair, where it would hide what is aimed at.
         const Color ink{Vec3(col), pulse * (0.3f + 0.7f * Clamp01((glm::distance(at, centre) - 30 * u) / (80 * u)))};
         const float half = 13 * u;
         const Vec2 corners[] = {{0, -half}, {half, 0}, {0, half}, {-half, 0}};
         for (int i = 0; i < 4; ++i)
             holo->LinePx(at + corners[i], at + corners[(i + 1) % 4], stroke, ink);
-        Say(place(at - Vec2{0, 30 * u}, {220, 28}), label, 15, ink);
-        Say(at + Vec2{0, 30 * u}, fmt::format("{:.0f} m", distance), 15, ink);
-        return;
+        return NameMark(at, 30 * u, label, distance, ink);
     }
 
     // An arrow on an ellipse along the screen's edges.
@@ -155,16 +200,14 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, s
     const Vec2 radius = glm::max(centre - margin, Vec2{1});
     Vec2 edge = centre + way / glm::length(way / radius);
     if (std::abs(edge.x - centre.x) < 300 * u)
-        edge.y = std::max(edge.y, 150 * u); // below the lines at the top
+        edge.y = std::max(edge.y, 150 * u);   // below the lines at the top
+    edge.x = ClearOfDisplays(edge, 16 * u).x; // the radar lies below
     const Vec2 to = glm::normalize(way), across{-to.y, to.x};
     const float reach = 16 * u;
     for (const float tip : {reach, reach - 10 * u})
         for (const float side : {-1.0f, 1.0f})
             holo->LinePx(edge + to * (tip - reach) + across * (side * reach), edge + to * tip, 1.2f * stroke, ink);
-    Vec2 text = edge - to * (44 * u);
-    text.x = std::clamp(text.x, 140 * u, std::max(140 * u, width - 140 * u));
-    text.y = ClearOfPanels(text);
-    Say(place(text, {240, 26}), fmt::format("{}  {:.0f} m", label, distance), 15, ink);
+    SayLabel(edge - to * (44 * u), fmt::format("{}  {:.0f} m", label, distance), ink);
 }
 
 // ---- What the scanner found ---------------------------------------------------------------------------------------------
@@ -180,13 +223,17 @@ Color CockpitHud::KindColor(ScanKind kind)
     }
 }
 
-void CockpitHud::DrawScanMarkers()
+float CockpitHud::ScanAlpha(const ScanTarget& target) const
 {
     constexpr float RevealSeconds = 4; // without a scanner
-    const float reveal = scanner ? scanner->revealSeconds : RevealSeconds;
+    return target.MarkerAlpha(scanner ? scanner->revealSeconds : RevealSeconds);
+}
+
+void CockpitHud::DrawScanMarkers()
+{
     const DroneWreck* wreck = DroneWreck::Nearest(eye->Pose().Position());
     for (const Ref<ScanTarget>& target : ScanTarget::All) {
-        const float alpha = target ? target->MarkerAlpha(reveal) : 0;
+        const float alpha = target ? ScanAlpha(*target) : 0;
         if (alpha <= 0)
             continue;
         const Color color = KindColor(target->kind);
@@ -194,8 +241,9 @@ void CockpitHud::DrawScanMarkers()
         Vec2 at;
         float depth;
         if (!Project(world, at, depth) || !Rect{0, 0, holo->Width(), holo->Height()}.Contains(at)) {
-            if (target->kind == ScanKind::Objective || (wreck && &wreck->Object() == &target->Object()))
-                DrawWaypoint(world, target->label, color, nullptr);
+            const bool led = std::ranges::any_of(waypoints, [&](Vec3 one) { return SamePlace(one, world); });
+            if (!led && (target->kind == ScanKind::Objective || (wreck && &wreck->Object() == &target->Object())))
+                DrawWaypoint(world, target->label, color);
             continue;
         }
         const Color ink{Vec3(color), 0.9f * alpha};
@@ -206,8 +254,7 @@ void CockpitHud::DrawScanMarkers()
             holo->LinePx(corner, corner - Vec2{leg * side.x, 0}, stroke, ink);
             holo->LinePx(corner, corner - Vec2{0, leg * side.y}, stroke, ink);
         }
-        Say(at - Vec2{0, 12 * u + half}, target->label, 15, ink);
-        Say(at + Vec2{0, half + 12 * u}, fmt::format("{:.0f} m", Distance(world)), 15, ink);
+        NameMark(at, half + 12 * u, target->label, Distance(world), ink);
     }
     if (scanner && scanner->WaveRadius > 0)
         Say(holo->Sheet(800, 228), fmt::format("SCANNING  {:.0f} m", scanner->WaveRadius), 15, {0.3f, 0.75f, 1, 0.8f});

@@ -63,6 +63,9 @@ void CockpitHud::DrawObjective(const MissionController* mission)
         else
             name.clear();
         Say(top, name, 19, Ink);
+        if (scene == "CampaignGauntlet")
+            Say(top + Vec2{0, 24 * u}, "F5 sets a checkpoint here   ·   without one, your next drone starts at the entrance", 15,
+                Dim);
     } else if (mission && mission->CurrentPhase == Phase::Breach) {
         DrawBreach(*mission, top);
     } else if (mission && mission->CurrentPhase == Phase::Escape) {
@@ -110,7 +113,10 @@ void CockpitHud::DrawEscape(const MissionController& mission, Vec2 top)
     constexpr float Hurry = 15, BlinkEvery = 0.8f, BlinkOn = 0.55f;
     if (mission.EscapeSeconds() <= 0) {
         std::string name, text = mission.ObjectiveName() + " DESTROYED";
-        if (WayForward(name))
+        if (const bool gate = WayForward(name);
+            gate && BannerAlpha() > 0 && CampaignRunState::Instance()->LastBanner.starts_with(text))
+            text = "FLY THROUGH THE " + name; // the rest is said there
+        else if (gate)
             text += "  ·  FLY THROUGH THE " + name;
         Say(top, text, 19, ExitPortal::Green);
     } else {

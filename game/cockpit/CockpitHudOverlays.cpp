@@ -8,6 +8,7 @@
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/MissionController.h"
 #include "game/campaign/SignalLost.h"
+#include "game/cockpit/NavRadar.h"
 #include "game/cockpit/SandboxHud.h"
 #include "game/common/Focus.h"
 #include "game/common/LevelInfo.h"
@@ -83,11 +84,12 @@ void CockpitHud::Gui()
     const bool complete = mission && mission->CurrentPhase == Phase::Complete;
     if (complete || (mission && mission->CurrentPhase == Phase::Failed) || (dead && !versus))
         DrawEnd(mission, complete);
-    else if (!Object().Get<Sandbox::SandboxHud>() && !Weapons::GuidedMissileView::Flying()) // which have their own help
+    else if (!Object().Get<Sandbox::SandboxHud>() && !Weapons::GuidedMissileView::Flying() && // which have their own help
+             !Focus::Has(Focus::Map))
         DrawHelp();
 }
 
-/// Between the crosshair and the radar, and between the panels: in small windows on more lines.
+/// Between the crosshair and the notices over the radar, and between the panels: in small windows on more lines.
 void CockpitHud::DrawHelp()
 {
     constexpr Color Help{0.7f, 0.9f, 1, 0.85f};
@@ -102,15 +104,16 @@ void CockpitHud::DrawHelp()
     } else if (early) {
         text = "WASD thrust  Q/E down/up  Z/X roll  Shift boost  ·  F1 help  ·  Numpad 2/8 pitch  4/6 yaw  7/9 roll  5 level\n"
                "LMB/Space fire  RMB/C missile  1/2/3/Wheel switch (1/3 again cycles)  ·  Tab scan  F flare  H light  ·  F5 ";
-        text += LevelInfo::Current().isCampaign ? "quick save" : "new " + Sector();
+        text += LevelInfo::Current().isCampaign ? "checkpoint" : "new " + Sector();
     }
     const float width = Gui::Width() / 2;
     TextStyle style = Style(Small);
     style.wrap = true;
     style.anchor = Anchor::Bottom;
     const float height = Gui::Measure(text, style, width).y;
-    const float radarTop = holo->At(Layer::Radar, 0, 140).y / Gui::Scale() - 14;
-    WithShadow({(Gui::Width() - width) / 2, std::min(0.7f * Gui::Height(), radarTop) - height, width, height}, text, style, Help);
+    const float crosshair = (holo->Centre().y + 45 * holo->Scale()) / Gui::Scale(); // its lower end
+    const float top = std::max(NavRadar::TopOfNotices(*holo) / Gui::Scale() - height, crosshair);
+    WithShadow({(Gui::Width() - width) / 2, top, width, height}, text, style, Help);
 }
 
 void CockpitHud::DrawEnd(const MissionController* mission, bool complete)

@@ -27,6 +27,10 @@ public:
         Color color;
     };
 
+    // In units of the canvas's radar floor.
+    static constexpr float Radius = 140;    ///< of the disc
+    static constexpr float HalfWidth = 235; ///< as far as the ladder beside it reaches
+
     bool shown = true;                       ///< the disc
     bool fullScreen = false;                 ///< the map, in place of the disc
     float cornerRange = 64, fullRange = 130; ///< metres from the craft to the rim of the disc and of the map
@@ -42,6 +46,7 @@ public:
     // For the cockpit to call while it draws. Each does nothing while the other view is open.
     void DrawDisc(HoloCanvas& c);
     void DrawHoloMap(HoloCanvas& c);
+    static float TopOfNotices(const HoloCanvas& c); ///< they stand over the disc; in pixels
 
     const std::vector<StoreyMark>& StoreyMarks(float shipY);
     static float StoreyAlpha(float metres);

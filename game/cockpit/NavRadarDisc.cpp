@@ -10,10 +10,11 @@ namespace {
 
 using Canvas = HoloCanvas;
 
-constexpr float Radius = 140;      // of the disc, in units of the radar's floor
 constexpr float StoreyMetres = 12; // a storey on the ladder
 constexpr int StoreysEachWay = 2;
 constexpr float LadderReach = StoreyMetres * StoreysEachWay;
+
+constexpr float NoticesAboveDisc = 56, NoticeHeight = 20;
 
 } // namespace
 
@@ -59,7 +60,12 @@ void NavRadar::DrawDisc(HoloCanvas& c)
         for (const float wing : {-4.0f, 4.0f})
             c.LinePx(tip, tip + Vec2{wing, -7 * way} * scale, 1.4f * scale, ink, Layer::Radar);
     }
-    DrawCallouts(c, c.At(Layer::Radar, 0, Radius) - Vec2{0, 56 * scale}, -20 * scale);
+    DrawCallouts(c, c.At(Layer::Radar, 0, Radius) - Vec2{0, NoticesAboveDisc * scale}, -NoticeHeight * scale);
+}
+
+float NavRadar::TopOfNotices(const HoloCanvas& c)
+{
+    return c.At(Layer::Radar, 0, Radius).y - (NoticesAboveDisc + NoticeHeight * Notices::Most) * c.Scale();
 }
 
 /// False when it lies beyond the rim.

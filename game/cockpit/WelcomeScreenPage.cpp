@@ -105,7 +105,7 @@ void WelcomeScreen::Gui()
 void WelcomeScreen::DrawHeader() const
 {
     constexpr Color Cyan = Sheet::Cyan, Magenta = Sheet::UlmecMagenta;
-    constexpr std::string_view Title = "A E T H E R M O R";
+    constexpr std::string_view Title = "K O R V A N E";
     sheet.Fill(sheet.R({0, 0, 1600, 110}), {0.015f, 0.025f, 0.065f, 0.72f});
     sheet.Fill(sheet.R({360, 0, 880, 108}), Sheet::Faded(Magenta, 0.055f));
     sheet.Fill(sheet.R({0, 105, 1600, 2}), Sheet::Faded(Cyan, 0.4f));
@@ -192,12 +192,14 @@ void WelcomeScreen::DrawControls() const
     if (Pad::UsingPad()) {
         sheet.Panel(Controls, "XBOX PAD:  LEFT HAND FLIES  ·  RIGHT HAND AIMS & FIRES", Sheet::Gold, Sheet::UlmecMagenta);
         DrawKeys(sheet, PadKeys);
-        return DrawFootnote(sheet, "Keyboard and mouse still work at any time.      F5 (keyboard) saves where you are.");
+        return DrawFootnote(
+            sheet, "Keyboard and mouse still work at any time.      F5 (keyboard): your next drone wakes where you are.");
     }
     sheet.Panel(Controls, "FLIGHT RIG:  LEFT HAND THRUSTERS  ·  RIGHT HAND TARGETING", Sheet::Gold, Sheet::UlmecMagenta);
     DrawKeys(sheet, KeyboardKeys);
     DrawMouse();
-    DrawFootnote(sheet, "No mouse?  Numpad 2/8 pitch, 4/6 turn, 7/9 roll, 5 level.      F5 saves where you are.");
+    DrawFootnote(sheet,
+                 "No mouse?  Numpad 2/8 pitch, 4/6 turn, 7/9 roll, 5 level.      F5: your next drone wakes where you are.");
 }
 
 void WelcomeScreen::DrawMouse() const

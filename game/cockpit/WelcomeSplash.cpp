@@ -111,9 +111,6 @@ void WelcomeSplash::DrawSparkles(const MenuSheet& sheet, float t) const
         MenuSheet::Fill(sheet.R({x, static_cast<float>(229 * i % 860 + 20), side, side}),
                         MenuSheet::Faded(color, fade * (0.28f + 0.45f * (0.5f + 0.5f * std::sin(3.1f * elapsed + number)))));
     }
-    MenuSheet::Fill(sheet.R({280, 150, 1040, 540}), MenuSheet::Faded(Cyan, 0.1f * fade));
-    MenuSheet::Fill(sheet.R({440, 250, 720, 340}),
-                    MenuSheet::Faded(Magenta, 0.16f * fade * (0.85f + 0.15f * std::sin(3.4f * elapsed))));
 }
 
 /// It comes closer out of two colours that meet, then floats, and parts again while it goes.

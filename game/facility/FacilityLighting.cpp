@@ -170,7 +170,8 @@ private:
 
     void EmergencyRoom(const Room& room, SceneObject& parent)
     {
-        constexpr float BeforeWall = 1.2f, LongRoom = 34, FirstInWall = 7, WallSpacing = 14, WallEnd = 5, WallHeight = 4.5f;
+        constexpr float BeforeWall = 1.2f, LongRoom = 34, FirstInWall = 7, WallSpacing = 14, WallEnd = 5, WallHeight = 4.5f,
+                        BelowCeiling = 2;
         const FacilityBox& box = room.box;
         const auto onWall = [&](int side, float lateral, float y, Shine shine) {
             Vec3 along{0};
@@ -186,10 +187,10 @@ private:
         if (size.y > TallRoom || std::max(size.x, size.z) > LongRoom)
             for (int side = 0; side < 4; ++side) {
                 const int axis = FacilityBuilder::LateralAxis(side);
-                const float y = box.min.y + WallHeight;
-                for (float lateral = box.min[axis] + FirstInWall; lateral < box.max[axis] - WallEnd; lateral += WallSpacing)
-                    if (!InDoor(room, side, lateral, y))
-                        onWall(side, lateral, y, Shine::Emergency(3.2f, 12));
+                for (float y = box.min.y + WallHeight; y < box.max.y - BelowCeiling; y += WallSpacing)
+                    for (float lateral = box.min[axis] + FirstInWall; lateral < box.max[axis] - WallEnd; lateral += WallSpacing)
+                        if (!InDoor(room, side, lateral, y))
+                            onWall(side, lateral, y, Shine::Emergency(3.2f, 12));
             }
         EachCeilingPlace(box, 2, [&](int column, int row, Vec3 place) {
             if ((column + row) % 4 == 0)

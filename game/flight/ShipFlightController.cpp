@@ -48,12 +48,8 @@ void ShipFlightController::Started()
         camera->fieldOfView = fieldOfView;
 }
 
-void ShipFlightController::Disabled()
-{
-    if (captureMouse)
-        SetCursorLocked(false);
-    PadRumble::Stop();
-}
+/// The mouse stays captured: the next craft goes on flying with it, in a fight perhaps.
+void ShipFlightController::Disabled() { PadRumble::Stop(); }
 
 Vec3 ShipFlightController::Velocity() const
 {

@@ -98,7 +98,7 @@ void SandboxBootstrap::Act(const Keys& keys, bool overlay, bool lost)
     auto* run = CampaignRunState::Instance();
     if (keys.f5 && !overlay && !keys.shift && player) {
         if (run)
-            run->SaveCheckpointHere(player.Get(), "QUICK SAVE (F5)");
+            run->SaveCheckpointHere(player.Get(), "CHECKPOINT · YOUR NEXT DRONE WAKES HERE");
         return;
     }
     if (keys.shift) {

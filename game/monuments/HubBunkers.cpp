@@ -15,6 +15,7 @@ constexpr auto Shell = Style::Make(MonumentPattern::Recess, PanelLight, LatticeA
 constexpr auto Steel = Style::Make(MonumentPattern::Solid, CoreSteel, LatticeAmber, SeamGold, ReinforcedMetal);
 constexpr auto Plug = Style::Make(MonumentPattern::Recess, PanelLight, LatticeAmber, CoreSteel, CoreSteel);
 constexpr auto Sign = Style::Make(MonumentPattern::Glow, SkyPanel, SkyPanel, SeamGold, CoreSteel);
+constexpr auto DarkSign = Style::Make(MonumentPattern::Solid, CoreSteel, CoreSteel, CoreSteel, CoreSteel); ///< of a sealed one
 constexpr auto Open = Style::Make(MonumentPattern::Glow, TrimCyan, TrimCyan, SeamGold, TrimCyan);
 
 constexpr const char* SectorNames[3][3] = {
@@ -34,7 +35,7 @@ void Gatehouse(MonumentKit& kit, bool open)
 {
     kit.Frame(Zero, NoTurn, {6.5f, 5.5f, 2}, {4.2f, 3.8f}, Shell)
         .Box({0, 5.2f, -1.6f}, NoTurn, {5.5f, 0.6f, 0.5f}, Steel)
-        .Box({0, 4.7f, -2.1f}, NoTurn, {3, 0.2f, 0.2f}, Sign);
+        .Box({0, 4.7f, -2.1f}, NoTurn, {3, 0.2f, 0.2f}, open ? Sign : DarkSign);
     if (open)
         kit.Box({-4.6f, 0, -2.1f}, NoTurn, {0.25f, 3.4f, 0.2f}, Open).Box({4.6f, 0, -2.1f}, NoTurn, {0.25f, 3.4f, 0.2f}, Open);
     else
@@ -46,7 +47,7 @@ void RoundLock(MonumentKit& kit, bool open)
     kit.Ring(Zero, NoTurn, 5.2f, 1.5f, 1.6f, Shell)
         .Ring({0, 0, -0.5f}, NoTurn, 4.1f, 0.45f, 1.4f, Steel)
         .Box({0, 5.8f, -1.5f}, NoTurn, {3.8f, 0.55f, 0.45f}, Steel)
-        .Box({0, 5.45f, -1.9f}, NoTurn, {2.2f, 0.2f, 0.2f}, Sign);
+        .Box({0, 5.45f, -1.9f}, NoTurn, {2.2f, 0.2f, 0.2f}, open ? Sign : DarkSign);
     if (open)
         kit.Ring({0, 0, -2}, NoTurn, 3.9f, 0.25f, 0.25f, Open);
     else
@@ -63,7 +64,8 @@ void BracedGate(MonumentKit& kit, bool open)
             kit.Box({x, y, 0}, AngleAxis(x * y > 0 ? 45.0f : -45.0f, Forward), {1.6f, 0.9f, 2.3f}, Steel);
     for (const float x : {-6.2f, 6.2f})
         kit.Box({x, 0, -0.6f}, NoTurn, {0.9f, 5.2f, 1.4f}, Steel);
-    kit.Box({0, 5.5f, -1.8f}, NoTurn, {5.8f, 0.7f, 0.6f}, Steel).Box({0, 4.95f, -2.3f}, NoTurn, {3, 0.2f, 0.2f}, Sign);
+    kit.Box({0, 5.5f, -1.8f}, NoTurn, {5.8f, 0.7f, 0.6f}, Steel)
+        .Box({0, 4.95f, -2.3f}, NoTurn, {3, 0.2f, 0.2f}, open ? Sign : DarkSign);
     if (open)
         kit.Box({-4.5f, 0, -2.3f}, NoTurn, {0.25f, 3, 0.25f}, Open).Box({4.5f, 0, -2.3f}, NoTurn, {0.25f, 3, 0.25f}, Open);
     else
@@ -99,7 +101,7 @@ void HubBunkers::Build(SceneObject& root, const State& state)
                                                   name + (cleared ? " (CLEARED)" : ""), 0, "from_hub");
         gate.targetSector = i + 1;
         Building::AddLight(root, fmt::format("Sector 0{} Glow", i + 1), 68.0f * out + Vec3{0, 7, 0},
-                           cleared ? Color{0.25f, 1, 0.58f, 1} : Color{0.25f, 0.85f, 1, 1}, 6, 20);
+                           cleared ? Color{0.25f, 1, 0.58f, 1} : Color{0.25f, 0.85f, 1, 1}, cleared ? 30 : 140, 34);
     }
 }
 
