@@ -12,10 +12,10 @@
 #include "game/hazards/ElectricalArcHazard.h"
 #include "game/hazards/PowerTargets.h"
 #include "game/hazards/SweepingHazardBeam.h"
+#include "game/lamps/FacilityLight.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/reactor/ReactorCore.h"
-#include "game/sectors/FacilityLight.h"
 #include "tests/Play.h"
 #include "tests/VoxelScene.h"
 

@@ -10,12 +10,12 @@
 #include "game/cockpit/CockpitHud.h"
 #include "game/common/Focus.h"
 #include "game/common/Korvane.h"
+#include "game/lamps/TrailBeacon.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/monuments/CampaignHubBuilder.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/reactor/ReactorCore.h"
-#include "game/sectors/TrailBeacon.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 

@@ -4,11 +4,11 @@
 #include "game/common/Korvane.h"
 #include "game/common/Notices.h"
 #include "game/enemies/VoxelDroneAI.h"
+#include "game/lamps/TrailBeacon.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/power/FacilityEmergency.h"
 #include "game/sectors/SectorAlarmManager.h"
 #include "game/sectors/SectorManager.h"
-#include "game/sectors/TrailBeacon.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

@@ -10,9 +10,9 @@
 #include "game/common/LevelInfo.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/VoxelDroneAI.h"
+#include "game/lamps/TrailBeacon.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/reactor/ReactorCore.h"
-#include "game/sectors/TrailBeacon.h"
 
 namespace Korvane::Gameplay {
 namespace {

@@ -8,9 +8,9 @@
 #include "game/caves/TunnelBuilder.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/fx/GodRayVolume.h"
+#include "game/lamps/TrailBeacon.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
-#include "game/sectors/TrailBeacon.h"
 
 #include <algorithm>
 #include <fmt/format.h>

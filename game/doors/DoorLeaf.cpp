@@ -4,9 +4,9 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/CellRenderer.h"
 #include "engine/render/Light.h"
+#include "game/lamps/FacilityLight.h"
+#include "game/lamps/PropFillLightCuller.h"
 #include "game/power/FacilityEmergency.h"
-#include "game/sectors/FacilityLight.h"
-#include "game/sectors/PropFillLightCuller.h"
 #include "game/voxels/BakedCells.h"
 
 namespace Korvane::Facility {

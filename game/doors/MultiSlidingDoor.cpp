@@ -9,9 +9,9 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/common/Eye.h"
 #include "game/fx/FxSystem.h"
+#include "game/lamps/DeadLampSparks.h"
+#include "game/lamps/FacilityLight.h"
 #include "game/pilot/PlayerVitals.h"
-#include "game/sectors/DeadLampSparks.h"
-#include "game/sectors/FacilityLight.h"
 
 #include <bit>
 

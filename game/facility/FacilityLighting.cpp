@@ -4,8 +4,8 @@
 #include "game/building/BuildingKit.h"
 #include "game/common/SeededStream.h"
 #include "game/facility/SpaceShape.h"
+#include "game/lamps/FacilityLight.h"
 #include "game/power/FacilityEmergency.h"
-#include "game/sectors/FacilityLight.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {

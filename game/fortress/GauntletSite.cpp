@@ -10,7 +10,7 @@
 #include "game/facility/PropPlan.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fortress/CampaignGauntletBuilder.h"
-#include "game/sectors/TrailBeacon.h"
+#include "game/lamps/TrailBeacon.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {

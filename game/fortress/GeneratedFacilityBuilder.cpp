@@ -7,8 +7,8 @@
 #include "game/halls/GiantHallBuilder.h"
 #include "game/halls/HallAtmosphere.h"
 #include "game/halls/HallCore.h"
+#include "game/lamps/TrailBeacon.h"
 #include "game/pilot/CampaignRunState.h"
-#include "game/sectors/TrailBeacon.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {

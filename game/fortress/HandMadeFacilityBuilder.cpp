@@ -5,8 +5,8 @@
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fortress/HandMadeLayout.h"
 #include "game/fortress/HandMadeSite.h"
+#include "game/lamps/TrailBeacon.h"
 #include "game/pilot/ScanTarget.h"
-#include "game/sectors/TrailBeacon.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {

@@ -13,9 +13,9 @@
 #include "game/fortress/FacilityBuilder.h"
 #include "game/fortress/SandboxFacilityPlan.h"
 #include "game/halls/CathedralBuilder.h"
+#include "game/lamps/TrailBeacon.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
-#include "game/sectors/TrailBeacon.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility::FacilityBuilder {

@@ -5,7 +5,7 @@
 #include "game/common/Notices.h"
 #include "game/fx/FxSystem.h"
 #include "game/hazards/ElectricalArcHazard.h"
-#include "game/sectors/DeadLampSparks.h"
+#include "game/lamps/DeadLampSparks.h"
 #include "game/voxels/SeveredCable.h"
 #include "game/voxels/VoxelWorld.h"
 

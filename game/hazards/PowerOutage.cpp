@@ -4,7 +4,7 @@
 #include "engine/render/Light.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/hazards/ElectricalArcHazard.h"
-#include "game/sectors/FacilityLight.h"
+#include "game/lamps/FacilityLight.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"
 

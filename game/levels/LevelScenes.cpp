@@ -7,10 +7,10 @@
 #include "game/cockpit/WelcomeScreen.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
+#include "game/lamps/TrailBeacon.h"
 #include "game/levels/Craft.h"
 #include "game/levels/LevelTable.h"
 #include "game/levels/SandboxBootstrap.h"
-#include "game/sectors/TrailBeacon.h"
 #include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Levels {

@@ -11,9 +11,9 @@
 #include "game/enemies/BlastHarm.h"
 #include "game/fx/FxSystem.h"
 #include "game/hazards/ElectricalArcHazard.h"
+#include "game/lamps/PropFillLightCuller.h"
 #include "game/power/PowerShock.h"
 #include "game/props/FacilityProps.h"
-#include "game/sectors/PropFillLightCuller.h"
 #include "game/voxels/LevelScars.h"
 #include "game/voxels/VoxelWorld.h"
 

@@ -6,8 +6,8 @@
 #include "engine/render/ShaderValues.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/common/Notices.h"
+#include "game/lamps/FacilityLight.h"
 #include "game/pilot/PlayerVitals.h"
-#include "game/sectors/FacilityLight.h"
 #include "game/sectors/ISectorGuard.h"
 #include "game/voxels/VoxelWorld.h"
 

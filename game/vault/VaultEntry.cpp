@@ -2,7 +2,7 @@
 #include "game/campaign/LootSpot.h"
 #include "game/campaign/SectorGate.h"
 #include "game/finale/VaultPart.h"
-#include "game/sectors/PropFillLightCuller.h"
+#include "game/lamps/PropFillLightCuller.h"
 #include "game/vault/VaultKit.h"
 #include "game/vault/VaultStages.h"
 

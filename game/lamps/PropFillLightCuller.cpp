@@ -1,4 +1,4 @@
-#include "game/sectors/PropFillLightCuller.h"
+#include "game/lamps/PropFillLightCuller.h"
 
 #include "engine/core/SceneObject.h"
 #include "engine/render/Light.h"

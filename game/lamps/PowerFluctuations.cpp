@@ -1,4 +1,4 @@
-#include "game/sectors/PowerFluctuations.h"
+#include "game/lamps/PowerFluctuations.h"
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
@@ -7,9 +7,9 @@
 #include "engine/render/Light.h"
 #include "engine/render/ShaderValues.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/lamps/FacilityLight.h"
 #include "game/power/PowerCurves.h"
 #include "game/power/PowerShock.h"
-#include "game/sectors/FacilityLight.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {

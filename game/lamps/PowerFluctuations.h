@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Random.h"
-#include "game/sectors/PowerLamp.h"
+#include "game/lamps/PowerLamp.h"
 
 #include <set>
 

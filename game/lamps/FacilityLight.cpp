@@ -1,4 +1,4 @@
-#include "game/sectors/FacilityLight.h"
+#include "game/lamps/FacilityLight.h"
 
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
@@ -7,9 +7,9 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/common/LevelInfo.h"
 #include "game/fx/FxSystem.h"
+#include "game/lamps/DeadLampSparks.h"
+#include "game/lamps/PropFillLightCuller.h"
 #include "game/power/PowerCurves.h"
-#include "game/sectors/DeadLampSparks.h"
-#include "game/sectors/PropFillLightCuller.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {

@@ -1,9 +1,9 @@
-#include "game/sectors/PowerLamp.h"
+#include "game/lamps/PowerLamp.h"
 
 #include "engine/core/SceneObject.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/fx/FxSystem.h"
-#include "game/sectors/DeadLampSparks.h"
+#include "game/lamps/DeadLampSparks.h"
 #include "game/voxels/FindCells.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"

@@ -1,4 +1,4 @@
-#include "game/sectors/DeadLampSparks.h"
+#include "game/lamps/DeadLampSparks.h"
 
 #include "engine/core/Noise.h"
 #include "engine/core/Random.h"

@@ -1,4 +1,4 @@
-#include "game/sectors/TrailBeacon.h"
+#include "game/lamps/TrailBeacon.h"
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
