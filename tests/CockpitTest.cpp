@@ -135,7 +135,7 @@ TEST(Cockpit, LeadsToEveryAnchorKeyThatIsStillMissing)
     run.anchorSocketsLocked.insert(0);
     run.anchorKeysSeated.insert(2);
     EXPECT_EQ(ways(), all - 1);
-    EXPECT_TRUE(CockpitHud::IsUncollectedKey(AnchorKey::Active[0].Get(), &run));
+    EXPECT_TRUE(AnchorKey::Active[0]->IsWanted());
 
     SceneObject::Create("Spire", root).Add<FusionCoreSever>().CurrentState = FusionCoreSever::State::Falling;
     EXPECT_LE(ways(), 1u) << "only the core is left to look for";

@@ -4,6 +4,8 @@
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
 #include "game/campaign/CodeShard.h"
+#include "game/campaign/MissionController.h"
+#include "game/campaign/SectorGate.h"
 #include "game/fx/GlowPart.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
@@ -34,6 +36,22 @@ AnchorKey* AnchorKey::Spawn(SceneObject& parent, int keyIndex, const std::string
     key.glow = object.Add<PointLight>(CodeShard::Gold, 8.5f, 20);
     key.scan = ScanTarget::Attach(object, ScanKind::Objective, label, Zero);
     return &key;
+}
+
+/// Any key fits any clamp, so what counts is which keys were seated, not which clamps are locked.
+bool AnchorKey::IsWanted() const
+{
+    const auto* run = CampaignRunState::Instance();
+    return Object().IsActive() && !(run && run->TookAnchorKey(keyIndex));
+}
+
+bool AnchorKey::LiesBehind(const SectorGate& gate)
+{
+    constexpr int HiveKey = 3;
+    const auto* mission = MissionController::Current();
+    const auto* run = CampaignRunState::Instance();
+    return gate.sceneName == "CampaignHive" && gate.IsActive() && !gate.IsDeactivated() &&
+           !(mission && mission->CurrentPhase != MissionController::Phase::Breach) && !(run && run->TookAnchorKey(HiveKey));
 }
 
 void AnchorKey::Update()

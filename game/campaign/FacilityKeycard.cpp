@@ -45,6 +45,16 @@ FacilityKeycard* FacilityKeycard::Spawn(SceneObject& parent, KeycardColor color,
     return &key;
 }
 
+FacilityKeycard* FacilityKeycard::Wanted()
+{
+    const auto* run = CampaignRunState::Instance();
+    FacilityKeycard* next = nullptr;
+    for (const Ref<FacilityKeycard>& key : Active)
+        if (key && !(run && run->keycards.contains(key->color)) && (!next || key->color < next->color))
+            next = key.Get();
+    return next;
+}
+
 void FacilityKeycard::Update()
 {
     card->Pose().SetRotation(AngleAxis(95 * Time::Delta(), Up) * card->Pose().Rotation());

@@ -265,7 +265,7 @@ void CockpitHud::DrawCards()
          {std::pair{KeycardColor::Blue, "blue card"}, {KeycardColor::Red, "red card"}, {KeycardColor::Gold, "gold card"}})
         if (run->keycards.contains(color))
             note(name);
-    if (!run->anchorKeysHeld.empty() || !run->anchorSocketsLocked.empty() || Scenes::Active() == "CampaignFusionCore")
+    if (!run->anchorKeysHeld.empty() || !run->anchorSocketsLocked.empty() || !AnchorSocket::All.empty())
         note(fmt::format("keys {}, {}/4 set", run->anchorKeysHeld.size(), run->anchorSocketsLocked.size()));
 }
 

@@ -4,6 +4,7 @@
 #include "engine/render/Camera.h"
 #include "game/cockpit/HoloCanvas.h"
 #include "game/cockpit/ShipSchematic.h"
+#include "game/common/Colors.h"
 #include "game/common/Korvane.h"
 
 #include <memory>
@@ -19,22 +20,18 @@ class LaserWeapon;
 
 namespace Korvane::Gameplay {
 
-class AnchorKey;
-class CampaignRunState;
 class DamageFx;
-class FacilityKeycard;
 class MissionController;
 class NavRadar;
 class PlayerVitals;
 class ScannerPing;
 class ScanTarget;
-class SectorGate;
 enum class ScanKind;
 
 /// The hologram over the world that the pilot flies by. Stands on the cockpit camera and draws one canvas a frame. The
 /// frame itself, what is aimed at, the mission clock and banners are in CockpitHud.cpp; the two panels in
-/// CockpitHudPanels.cpp; what marks places in the world in CockpitHudMarkers.cpp; where the campaign leads in
-/// CockpitHudGoals.cpp; the lines at the top in CockpitHudObjective.cpp; help and end screens in CockpitHudOverlays.cpp.
+/// CockpitHudPanels.cpp; what marks places in the world in CockpitHudMarkers.cpp; the lines at the top in
+/// CockpitHudObjective.cpp; help and end screens in CockpitHudOverlays.cpp.
 class CockpitHud : public Component {
 public:
     void ResetRun(); ///< the mission clock begins anew
@@ -49,7 +46,6 @@ public:
 
     /// Moves a label up or down to where none stands, and remembers it.
     static Vec2 DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 least, float top, float bottom);
-    static bool IsUncollectedKey(const AnchorKey* key, const CampaignRunState* run);
 
 protected:
     void Created() override;
@@ -60,16 +56,10 @@ protected:
 
 private:
     enum class Aim { Nothing, Hostile, Objective };
-    struct Goal {
-        Vec3 at{0};
-        std::string label;
-        Color color{1};
-        explicit operator bool() const { return !label.empty(); }
-    };
     using Layer = HoloCanvas::Layer;
     using Align = HoloCanvas::Align;
 
-    static constexpr Color Ink{0.55f, 0.85f, 1, 0.9f}, Dim{0.55f, 0.85f, 1, 0.35f}, Alert{1, 0.22f, 0.12f, 1};
+    static constexpr Color Ink{0.55f, 0.85f, 1, 0.9f}, Dim{0.55f, 0.85f, 1, 0.35f}, Alert = Colors::Danger;
 
     void Compose();
     bool JustDied() const;                                  ///< the picture is breaking off, and nothing else shows
@@ -110,7 +100,6 @@ private:
     // Marks in the world
     void DrawTunnelMouths();
     void DrawWaypoints(const MissionController* mission);
-    void DrawAnchorKeys(const MissionController* mission, const Goal& drawn);
     void Lead(Vec3 world, const std::string& label, Color col);
     void DrawWaypoint(Vec3 world, const std::string& label, Color col);
     void NameMark(Vec2 mark, float half, const std::string& label, float distance, Color ink);
@@ -119,13 +108,6 @@ private:
     void DrawScanMarkers();
     float ScanAlpha(const ScanTarget& target) const;
     static Color KindColor(ScanKind kind);
-
-    // Where the campaign leads
-    SectorGate* WayForward(std::string& name);
-    FacilityKeycard* KeyWanted(const MissionController* mission);
-    Goal CampaignWaypoint(const MissionController* mission);
-    Goal FusionCoreGoal(const CampaignRunState& run) const;
-    static Goal HiveGoal(const CampaignRunState* run);
 
     // Lines at the top
     void DrawObjective(const MissionController* mission);
@@ -150,9 +132,6 @@ private:
     float u = 1; ///< pixels for a unit of marks and texts in the world; a screen of 1080 lines has as many
     std::vector<Vec2> placedWaypointLabels;
     std::vector<Vec3> waypoints;
-    Ref<SectorGate> wayGate;
-    std::vector<Ref<FacilityKeycard>> keys; ///< that lie in the level, as of `keysRead`
-    float keysRead = -10;
 };
 
 } // namespace Korvane::Gameplay

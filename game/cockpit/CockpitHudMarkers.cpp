@@ -1,19 +1,14 @@
 #include "game/cockpit/CockpitHud.h"
 
 #include "engine/core/SceneObject.h"
-#include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
-#include "game/campaign/AnchorKey.h"
-#include "game/campaign/CodeShard.h"
 #include "game/campaign/DroneWreck.h"
 #include "game/campaign/ExitPortal.h"
+#include "game/campaign/Guide.h"
 #include "game/campaign/MissionController.h"
-#include "game/campaign/SectorGate.h"
 #include "game/campaign/TunnelMouth.h"
 #include "game/cockpit/NavRadar.h"
 #include "game/common/Focus.h"
-#include "game/finale/FusionCoreSever.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScannerPing.h"
 #include "game/pilot/ScanTarget.h"
 
@@ -62,7 +57,7 @@ void CockpitHud::DrawWaypoints(const MissionController* mission)
 {
     placedWaypointLabels.clear();
     waypoints.clear();
-    const Goal goal = CampaignWaypoint(mission);
+    const Goal goal = Guide::Next(cam->Pose().Position());
     if (goal) {
         Lead(goal.at, goal.label, goal.color);
         NavRadar::ReportWaypoint(goal.at, goal.color);
@@ -70,25 +65,10 @@ void CockpitHud::DrawWaypoints(const MissionController* mission)
         Lead(mission->ObjectivePosition(), mission->ObjectiveLabel(),
              mission->CurrentPhase == Phase::Breach ? Canvas::Gold : ExitPortal::Green);
     }
-    DrawAnchorKeys(mission, goal);
-}
-
-/// The four keys may be fetched in any order, so all of them are shown.
-void CockpitHud::DrawAnchorKeys(const MissionController* mission, const Goal& drawn)
-{
-    const auto* run = CampaignRunState::Instance();
-    const auto* sever = FusionCoreSever::Current.Get();
-    if (Scenes::Active() != "CampaignFusionCore" || (mission && mission->CurrentPhase != Phase::Breach) ||
-        (sever && sever->CurrentState != FusionCoreSever::State::Attached) ||
-        (run && run->anchorSocketsLocked.size() >= AnchorKey::Count))
-        return;
-    const auto isNew = [&](Vec3 at) { return !drawn || glm::distance(at, drawn.at) >= 1; };
-    for (const Ref<AnchorKey>& key : AnchorKey::Active)
-        if (IsUncollectedKey(key.Get(), run) && isNew(key->Pose().Position()))
-            Lead(key->Pose().Position(), key->Label(), CodeShard::Gold);
-    for (const Ref<SectorGate>& gate : SectorGate::Active)
-        if (gate && NavRadar::IsHiveKeyGate(*gate) && isNew(gate->Pose().Position()))
-            Lead(gate->Pose().Position(), "INSECT TUNNELS · FINAL ANCHOR KEY", SectorGate::Open);
+    if (Guide::Current && Guide::Current->others)
+        for (const Goal& other : Guide::Current->others())
+            if (!goal || glm::distance(other.at, goal.at) >= 1)
+                Lead(other.at, other.label, other.color);
 }
 
 Vec2 CockpitHud::DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 least, float top, float bottom)

@@ -1,11 +1,11 @@
 #include "game/cockpit/CockpitHud.h"
 
-#include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/FacilityKeycard.h"
 #include "game/campaign/FloatingCityMission.h"
+#include "game/campaign/Guide.h"
 #include "game/campaign/MissionController.h"
 #include "game/campaign/ProbeCampaign.h"
 #include "game/campaign/WeaponPickup.h"
@@ -33,16 +33,6 @@ std::string KillCode(const VolatileCore& core)
                        digits, core.CorrectCount(), VolatileCore::Digits);
 }
 
-/// The first door behind which there is still something to do.
-std::string HubTask(const CampaignRunState& run)
-{
-    int sector = 1;
-    while (run.completedSectors.contains(sector))
-        ++sector;
-    return run.PlanetCleared() ? "DROP-SHIP HUB  ·  PLANET LIBERATED  ·  BOARD THE DROPSHIP"
-                               : fmt::format("DROP-SHIP HUB  ·  ENTER SECTOR {:02} DOOR TO BEGIN BREACH", sector);
-}
-
 } // namespace
 
 void CockpitHud::DrawObjective(const MissionController* mission)
@@ -50,22 +40,10 @@ void CockpitHud::DrawObjective(const MissionController* mission)
     const Vec2 top{holo->Centre().x, 30 * u};
     const auto* run = CampaignRunState::Instance();
     if (!mission && run && run->Active) {
-        const std::string& scene = Scenes::Active();
-        std::string name;
-        if (scene == "CampaignHub")
-            name = HubTask(*run);
-        else if (scene == "CampaignFacility" && WayForward(name))
-            name = "FLY THROUGH THE " + name;
-        else if (scene == "CampaignGauntlet")
-            name = "BREACH GAUNTLET  ·  REACH THE FUSION CORE GATE";
-        else if (scene == "CampaignHive")
-            name = "INSECT TUNNELS  ·  DESTROY ULMEC HIVE-MOTHER FOR FINAL ANCHOR KEY";
-        else
-            name.clear();
-        Say(top, name, 19, Ink);
-        if (scene == "CampaignGauntlet")
-            Say(top + Vec2{0, 24 * u}, "F5 sets a checkpoint here   ·   without one, your next drone starts at the entrance", 15,
-                Dim);
+        if (const Guide* guide = Guide::Current; guide && guide->task) {
+            Say(top, guide->task(), 19, Ink);
+            Say(top + Vec2{0, 24 * u}, guide->advice, 15, Dim);
+        }
     } else if (mission && mission->CurrentPhase == Phase::Breach) {
         DrawBreach(*mission, top);
     } else if (mission && mission->CurrentPhase == Phase::Escape) {
@@ -90,7 +68,7 @@ void CockpitHud::DrawBreach(const MissionController& mission, Vec2 top)
             fmt::format("OBJECTIVE  ·  SEVER ANCHOR CLAMPS ({}/{}) TO DROP {}", sever->ClampsIntact(), sever->ClampsTotal(),
                         mission.ObjectiveName()),
             19, Canvas::Gold);
-    else if (const auto* key = KeyWanted(&mission))
+    else if (const auto* key = FacilityKeycard::Wanted())
         Say(top, "OBJECTIVE  ·  FIND THE " + key->Label(), 19, key->KeyColor());
     else
         Say(top, "OBJECTIVE  ·  DESTROY THE " + mission.ObjectiveName(), 19, Canvas::Gold);
@@ -112,12 +90,11 @@ void CockpitHud::DrawEscape(const MissionController& mission, Vec2 top)
 {
     constexpr float Hurry = 15, BlinkEvery = 0.8f, BlinkOn = 0.55f;
     if (mission.EscapeSeconds() <= 0) {
-        std::string name, text = mission.ObjectiveName() + " DESTROYED";
-        if (const bool gate = WayForward(name);
-            gate && BannerAlpha() > 0 && CampaignRunState::Instance()->LastBanner.starts_with(text))
-            text = "FLY THROUGH THE " + name; // the rest is said there
-        else if (gate)
-            text += "  ·  FLY THROUGH THE " + name;
+        std::string text = mission.ObjectiveName() + " DESTROYED";
+        if (const Goal gate = Guide::Next(cam->Pose().Position())) {
+            const bool said = BannerAlpha() > 0 && CampaignRunState::Instance()->LastBanner.starts_with(text);
+            text = (said ? "" : text + "  ·  ") + "FLY THROUGH THE " + gate.label;
+        }
         Say(top, text, 19, ExitPortal::Green);
     } else {
         const float left = mission.EscapeTimeLeft();

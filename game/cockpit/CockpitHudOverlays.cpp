@@ -170,14 +170,9 @@ std::string CockpitHud::RestartHint(bool complete)
 
 std::string CockpitHud::Sector()
 {
-    static const std::map<std::string_view, std::string_view> Names = {
-        {"FacilityPrototype", "facility"}, {"CampaignHub", "hub"},   {"CampaignFacility", "facility"},
-        {"CampaignGauntlet", "gauntlet"},  {"CampaignHive", "hive"}, {"CampaignFusionCore", "fusion vault"},
-    };
     if (const auto* mission = MissionController::Current())
         return LowerCase(mission->SectorName);
-    const auto name = Names.find(Scenes::Active());
-    return std::string(name == Names.end() ? "cave" : name->second);
+    return std::string(LevelInfo::Current().name);
 }
 
 } // namespace Korvane::Gameplay

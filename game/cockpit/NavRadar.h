@@ -39,7 +39,6 @@ public:
     static void ReportWaypoint(Vec3 world, Color col);
     /// Where the pilot is to go; false when there is nowhere.
     static bool TryGetObjective(Vec3& pos, Color& col);
-    static bool IsHiveKeyGate(const SectorGate& gate); ///< the last anchor key lies behind it
     static std::string ShortAnchorKeyLabel(const std::string& label);
     static void ResetStatics();
 

@@ -29,20 +29,11 @@ using Facility::VolatileProp;
 constexpr float SameStorey = 6, DronesWithin = 18, LadderWithin = 30; // metres up and down
 constexpr float OtherStorey = 0.35f;                                  // how strongly drones show there
 
-bool IsUncollected(const Ref<AnchorKey>& key) { return CockpitHud::IsUncollectedKey(key.Get(), CampaignRunState::Instance()); }
+bool IsUncollected(const Ref<AnchorKey>& key) { return key && key->IsWanted(); }
 
 } // namespace
 
 // ---- What counts --------------------------------------------------------------------------------------------------------
-
-bool NavRadar::IsHiveKeyGate(const SectorGate& gate)
-{
-    constexpr int HiveKey = 3;
-    const auto* mission = MissionController::Current();
-    const auto* run = CampaignRunState::Instance();
-    return gate.sceneName == "CampaignHive" && gate.IsActive() && !gate.IsDeactivated() &&
-           !(mission && mission->CurrentPhase != MissionController::Phase::Breach) && !(run && run->TookAnchorKey(HiveKey));
-}
 
 std::string NavRadar::ShortAnchorKeyLabel(const std::string& label)
 {
@@ -92,7 +83,7 @@ void NavRadar::FindDiscContacts()
     EachSpotted(KeycardDoor::Active,
                 [&](const KeycardDoor& door) { add(door, 5, Canvas::Fade(Canvas::Blue, door.IsUnlocked() ? 0.35f : 0.9f)); });
     for (const Ref<SectorGate>& gate : SectorGate::Active)
-        if (gate && IsHiveKeyGate(*gate))
+        if (gate && AnchorKey::LiesBehind(*gate))
             add(*gate, 8, SectorGate::Open, true);
         else if (gate && explorer.IsSpotted(*gate))
             add(*gate, 7, Canvas::Fade(Canvas::Bright, gate->IsDeactivated() ? 0.3f : 0.9f));
@@ -141,7 +132,7 @@ void NavRadar::FindMapContacts()
             Canvas::Fade(FacilityKeycard::ColorOf(door.requiredColor), door.IsUnlocked() ? 0.3f : 0.85f));
     });
     EachSpotted(SectorGate::Active, [&](const SectorGate& gate) {
-        if (!IsHiveKeyGate(gate))
+        if (!AnchorKey::LiesBehind(gate))
             add(gate, Symbol::Ring, 5.5f, gate.IsDeactivated() ? Dead : gate.IsOpen() ? Open : Shut);
     });
     EachSpotted(VolatileProp::All, [&](const VolatileProp& prop) {
@@ -192,7 +183,7 @@ const std::vector<NavRadar::StoreyMark>& NavRadar::StoreyMarks(float shipY)
         if (IsUncollected(key))
             mark(StoreyKind::Key, key->Pose().Position(), Canvas::Gold);
     for (const Ref<SectorGate>& gate : SectorGate::Active)
-        if (gate && IsHiveKeyGate(*gate))
+        if (gate && AnchorKey::LiesBehind(*gate))
             mark(StoreyKind::Key, gate->Pose().Position(), SectorGate::Open);
     EachDrone(shipY, LadderWithin, [&](const VoxelDroneAI& drone, float) {
         mark(StoreyKind::Enemy, drone.Center(), drone.IsAlerted() ? Canvas::Red : Canvas::Bright);

@@ -114,10 +114,10 @@ void NavRadar::DrawKeyMarkers(HoloCanvas& c, const Chart& chart, float r) const
                  Canvas::Align::Centre);
     };
     for (const Ref<AnchorKey>& key : AnchorKey::Active)
-        if (CockpitHud::IsUncollectedKey(key.Get(), CampaignRunState::Instance()))
+        if (key && key->IsWanted())
             mark(key->Pose().Position(), ShortAnchorKeyLabel(key->keyLabel), Canvas::Gold, false);
     for (const Ref<SectorGate>& gate : SectorGate::Active)
-        if (gate && IsHiveKeyGate(*gate))
+        if (gate && AnchorKey::LiesBehind(*gate))
             mark(gate->Pose().Position(), "FINAL KEY · HIVE", SectorGate::Open, true);
 }
 

@@ -5,6 +5,7 @@ namespace Korvane {
 
 /// What any room may ask about the level that is being played. Its name is `Scenes::Active()`.
 struct LevelInfo {
+    std::string_view name = "cave"; ///< what the pilot calls it
     bool isCampaign = false;
     bool isEscaping = false; ///< its core is gone: the alarm rules the lamps
     int seed = 1;

@@ -3,8 +3,10 @@
 #include "engine/app/App.h"
 #include "engine/core/Scenes.h"
 #include "engine/gui/Gui.h"
+#include "engine/render/Camera.h"
 #include "game/cockpit/SandboxHud.h"
 #include "game/cockpit/WelcomeScreen.h"
+#include "game/flight/ShipFlightController.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/lamps/TrailBeacon.h"
@@ -30,7 +32,10 @@ void Place(const Level& level)
 
     SceneObject::Create("Effects").Add<FX::FxSystem>();
     SceneObject::Create("Debris Pool").Add<FX::VoxelDebrisPool>();
-    SceneObject& player = (FliesFreely() ? PlaceFreeCamera : PlaceCraft)(level.start, NoTurn, level.openSky);
+    SceneObject& player = (FliesFreely() ? PlaceFreeCamera : PlaceCraft)(level.start, LookRotation(level.ahead), level.openSky);
+    player.GetInChildren<Camera>()->farthest = level.farthest;
+    if (auto* craft = player.Get<Flight::ShipFlightController>())
+        craft->fieldOfView = level.fieldOfView;
     if (auto* weapon = player.GetInChildren<Weapons::LaserWeapon>(); weapon && level.layout == Layout::BlastSandbox)
         weapon->Object().Add<Sandbox::SandboxHud>();
     auto& bootstrap = SceneObject::Create("Level").Add<Sandbox::SandboxBootstrap>();

@@ -1,10 +1,15 @@
 #include "game/levels/LevelTable.h"
 
+#include "game/campaign/Guide.h"
+#include "game/finale/FusionCoreGuide.h"
 #include "game/levels/LevelBuilders.h"
 
 #include <iterator>
 
 namespace Korvane::Levels {
+
+using namespace Gameplay;
+
 namespace {
 
 constexpr Air Rock{
@@ -21,18 +26,18 @@ constexpr Vec3 Vault{0, 40, -100};
 
 // clang-format off
 constexpr Level Levels[] = {
-    // layout                       scene                   title                   air    start            setting              ambience              campaign sky  light jugger. root
-    {Layout::BlastSandbox,         "BlastSandbox",         "BLAST RANGE",          &Rock, {0, 2, -3},      Setting::Open,       SoundId::None,        No,  No,  Yes, No,  "Sandbox Root",              Build::BlastRange},
-    {Layout::TunnelPrototype,      "TunnelPrototype",      "THE CAVE",             &Rock, {0, 0, -1.5f},   Setting::Open,       SoundId::CaveBed,     No,  No,  Yes, No,  "Cave Root",                 Build::Cave},
-    {Layout::FacilityPrototype,    "FacilityPrototype",    "FACILITY",             &Hall, {0, 0, -1.5f},   Setting::Facility,   SoundId::FacilityHum, No,  No,  Yes, No,  "Facility Root",             Build::SandboxFacility},
-    {Layout::MonumentGarden,       "MonumentGarden",       "MONUMENT GARDEN",      &Dusk, {0, 0, 0},       Setting::Open,       SoundId::None,        No,  Yes, No,  No,  "Monument Garden Root",      Build::MonumentGarden},
-    {Layout::AncientFusionVault,   "AncientFusionVault",   "ANCIENT FUSION VAULT", &Hall, Vault,           Setting::FusionRoom, SoundId::CaveBed,     No,  No,  Yes, No,  "Ancient Fusion Vault Root", Build::FusionVault},
-    {Layout::CampaignHub,          "CampaignHub",          "SURFACE HUB",          &Dusk, {0, 0, 0},       Setting::Open,       SoundId::None,        Yes, Yes, Yes, No,  "Sandbox Root",              Build::Hub},
-    {Layout::CampaignFacility,     "CampaignFacility",     "SECTOR FACILITY",      &Hall, {0, 3.5f, -3},   Setting::Facility,   SoundId::FacilityHum, Yes, No,  Yes, Yes, "Sandbox Root",              Build::Facility},
-    {Layout::CampaignGauntlet,     "CampaignGauntlet",     "BREACH GAUNTLET",      &Hall, {0, 3.5f, -0.5f}, Setting::Facility,  SoundId::FacilityHum, Yes, No,  Yes, No,  "Sandbox Root",              Build::Gauntlet},
-    {Layout::CampaignFusionCore,   "CampaignFusionCore",   "FUSION CORE",          &Hall, Vault,           Setting::FusionRoom, SoundId::CaveBed,     Yes, No,  Yes, Yes, "Sandbox Root",              Build::FusionCore},
-    {Layout::CampaignHive,         "CampaignHive",         "THE HIVE",             &Nest, {0, 0, 0},       Setting::Open,       SoundId::CaveBed,     Yes, No,  Yes, No,  "Sandbox Root",              Build::Hive},
-    {Layout::CampaignFloatingCity, "CampaignFloatingCity", "FLOATING CITY",        &Dusk, {0, 0, 0},       Setting::Open,       SoundId::None,        Yes, Yes, No,  No,  "Sandbox Root",              Build::FloatingCity},
+    // layout                      scene                   title                   name            air    start             setting              ambience              camp. sky  light jugger. root                         build                   guide               ahead          farthest fov
+    {Layout::BlastSandbox,         "BlastSandbox",         "BLAST RANGE",          "cave",         &Rock, {0, 2, -3},       Setting::Open,       SoundId::None,        No,   No,  Yes,  No,     "Sandbox Root",              Build::BlastRange},
+    {Layout::TunnelPrototype,      "TunnelPrototype",      "THE CAVE",             "cave",         &Rock, {0, 0, -1.5f},    Setting::Open,       SoundId::CaveBed,     No,   No,  Yes,  No,     "Cave Root",                 Build::Cave},
+    {Layout::FacilityPrototype,    "FacilityPrototype",    "FACILITY",             "facility",     &Hall, {0, 0, -1.5f},    Setting::Facility,   SoundId::FacilityHum, No,   No,  Yes,  No,     "Facility Root",             Build::SandboxFacility},
+    {Layout::MonumentGarden,       "MonumentGarden",       "MONUMENT GARDEN",      "cave",         &Dusk, {0, 9, -185},     Setting::Open,       SoundId::None,        No,   Yes, No,   No,     "Monument Garden Root",      Build::MonumentGarden,  nullptr,            {0, -26, 185}, 6000},
+    {Layout::AncientFusionVault,   "AncientFusionVault",   "ANCIENT FUSION VAULT", "cave",         &Hall, Vault,            Setting::FusionRoom, SoundId::CaveBed,     No,   No,  Yes,  No,     "Ancient Fusion Vault Root", Build::FusionVault},
+    {Layout::CampaignHub,          "CampaignHub",          "SURFACE HUB",          "hub",          &Dusk, {0, 0, 0},        Setting::Open,       SoundId::None,        Yes,  Yes, Yes,  No,     "Sandbox Root",              Build::Hub,             &HubGuide,          Forward,       4000},
+    {Layout::CampaignFacility,     "CampaignFacility",     "SECTOR FACILITY",      "facility",     &Hall, {0, 3.5f, -3},    Setting::Facility,   SoundId::FacilityHum, Yes,  No,  Yes,  Yes,    "Sandbox Root",              Build::Facility,        &FacilityGuide},
+    {Layout::CampaignGauntlet,     "CampaignGauntlet",     "BREACH GAUNTLET",      "gauntlet",     &Hall, {0, 3.5f, -0.5f}, Setting::Facility,   SoundId::FacilityHum, Yes,  No,  Yes,  No,     "Sandbox Root",              Build::Gauntlet,        &GauntletGuide},
+    {Layout::CampaignFusionCore,   "CampaignFusionCore",   "FUSION CORE",          "fusion vault", &Hall, Vault,            Setting::FusionRoom, SoundId::CaveBed,     Yes,  No,  Yes,  Yes,    "Sandbox Root",              Build::FusionCore,      &FusionCoreGuide},
+    {Layout::CampaignHive,         "CampaignHive",         "THE HIVE",             "hive",         &Nest, {0, 0, 0},        Setting::Open,       SoundId::CaveBed,     Yes,  No,  Yes,  No,     "Sandbox Root",              Build::Hive,            &HiveGuide},
+    {Layout::CampaignFloatingCity, "CampaignFloatingCity", "FLOATING CITY",        "cave",         &Dusk, {52, 16, -72},    Setting::Open,       SoundId::None,        Yes,  Yes, No,   No,     "Sandbox Root",              Build::FloatingCity,    &FloatingCityGuide, {-52, 2, 72},  4000,    60},
 };
 // clang-format on
 

@@ -7,6 +7,10 @@
 #include <string_view>
 
 /// All levels of the game. To add one is a row in LevelTable.cpp and a builder.
+namespace Korvane::Gameplay {
+struct Guide;
+}
+
 namespace Korvane::Levels {
 
 enum class Layout {
@@ -37,9 +41,9 @@ struct Air {
 
 struct Level {
     Layout layout;
-    std::string_view scene, title;
+    std::string_view scene, title, name; ///< the last is what pilots call it
     const Air* air;
-    Vec3 start; ///< of the craft, looking along +z; what has spawn points moves it on
+    Vec3 start; ///< of the craft; what has spawn points moves it on
     Setting setting;
     SoundId ambience;
     bool isCampaign, openSky;
@@ -47,6 +51,12 @@ struct Level {
     bool juggernaut;  ///< hunts the pilot who lingers
     const char* root; ///< name of the object that the whole level hangs under
     void (*build)(SceneObject& root, int seed);
+
+    const Gameplay::Guide* guide = nullptr; ///< tells the way through the campaign
+
+    Vec3 ahead = Forward;   ///< where the craft looks at first
+    float farthest = 1000;  ///< metres that one sees
+    float fieldOfView = 79; ///< vertical, degrees
 };
 
 std::span<const Level> AllLevels();

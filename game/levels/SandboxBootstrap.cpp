@@ -8,6 +8,7 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/CodeShard.h"
+#include "game/campaign/Guide.h"
 #include "game/campaign/WeaponPickup.h"
 #include "game/common/LevelInfo.h"
 #include "game/common/MatchInfo.h"
@@ -41,7 +42,8 @@ const std::string& SandboxBootstrap::SceneName() { return Scenes::Active(); }
 
 void SandboxBootstrap::Started()
 {
-    LevelInfo::Current() = {.isCampaign = IsCampaign()};
+    LevelInfo::Current() = {.name = Kind().name, .isCampaign = IsCampaign()};
+    Guide::Current = Kind().guide;
     EnterLevel();
     KorvaneAudio::SetAmbience(Kind().ambience);
 }

@@ -1,6 +1,5 @@
 #include "game/monuments/CampaignHubBuilder.h"
 
-#include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "game/building/BuildingKit.h"
 #include "game/campaign/CampaignSpawnPoint.h"
@@ -102,7 +101,6 @@ void BuildLaunchGate(SceneObject& root, int planet, bool uncharted)
 
 void CampaignHubBuilder::BuildAll(SceneObject& root, int seed)
 {
-    constexpr float FarthestView = 4000;
     const CampaignRunState* run = CampaignRunState::Instance();
     const int uncharted = Facility::CampaignFacilityBuilder::GeneratedPlanet();
     const int planet = std::clamp(EditorPlanetOverride > 0 ? EditorPlanetOverride
@@ -116,10 +114,6 @@ void CampaignHubBuilder::BuildAll(SceneObject& root, int seed)
                                 0, CampaignRunState::TotalDropshipDrones);
 
     BuildAir(root, Evenings[planet - 1]);
-    if (Camera* camera = Camera::Main()) {
-        camera->clear = Camera::Clear::Sky;
-        camera->farthest = std::max(camera->farthest, FarthestView);
-    }
     BuildCrater(root, seed + uncharted % 9973 + 313 * (planet - 1), planet - 1);
     Dropship::Build(root, lost);
 

@@ -1,6 +1,5 @@
 #include "game/monuments/MonumentGardenBuilder.h"
 
-#include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "game/common/SeededStream.h"
 #include "game/monuments/DuskAtmosphere.h"
@@ -109,14 +108,9 @@ Quat AlongAxis(Vec3 dir)
 
 Report BuildAll(SceneObject& root)
 {
-    constexpr float FarthestView = 6000; // the silhouettes stand at up to 4,600 m
     const auto began = std::chrono::steady_clock::now();
     Report R;
     BuildAir(root);
-    if (Camera* camera = Camera::Main()) {
-        camera->clear = Camera::Clear::Sky;
-        camera->farthest = std::max(camera->farthest, FarthestView);
-    }
     BuildGround(root, R);
     BuildGate(root, R);
     BuildSpireAndBridge(root, R);

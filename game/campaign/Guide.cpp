@@ -1,0 +1,120 @@
+#include "game/campaign/Guide.h"
+
+#include "engine/core/SceneObject.h"
+#include "game/campaign/AnchorKey.h"
+#include "game/campaign/CodeShard.h"
+#include "game/campaign/FacilityKeycard.h"
+#include "game/campaign/FloatingCityMission.h"
+#include "game/campaign/MissionController.h"
+#include "game/campaign/SectorGate.h"
+#include "game/common/Colors.h"
+#include "game/enemies/HiveMotherBoss.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/pilot/CampaignRunState.h"
+
+namespace Korvane::Gameplay {
+namespace {
+
+bool HasBeaten(const char* boss)
+{
+    const auto* run = CampaignRunState::Instance();
+    return run && run->defeatedBosses.contains(boss);
+}
+
+/// Once a level is done with, one gate leads on.
+Goal WayForward(std::string_view scene, const char* name)
+{
+    const SectorGate* found = nullptr;
+    for (const Ref<SectorGate>& gate : SectorGate::Active)
+        if (gate && gate->IsActive() && !gate->isReturnGate && gate->sceneName == scene)
+            found = gate.Get();
+    return found ? Goal{found->Pose().Position(), name, Colors::Safe} : Goal{};
+}
+
+// ---- On the surface -------------------------------------------------------------------------------------------------
+
+/// The first door behind which there is still something to do; then the gate that leaves the planet.
+Goal NextDoor(Vec3)
+{
+    const auto* run = CampaignRunState::Instance();
+    if (!run)
+        return {};
+    for (const Ref<SectorGate>& gate : SectorGate::Active)
+        if (gate && gate->sceneName == "CampaignFacility" && !run->completedSectors.contains(gate->targetSector))
+            return {gate->Pose().Position(), gate->label, SectorGate::Open};
+    for (const Ref<SectorGate>& gate : SectorGate::Active)
+        if (gate && gate->sceneName.empty() && gate->IsOpen() && run->PlanetCleared())
+            return {gate->Pose().Position(), gate->label, Colors::Safe};
+    return {};
+}
+
+std::string HubTask()
+{
+    const CampaignRunState& run = CampaignRunState::Ensure();
+    int sector = 1;
+    while (run.completedSectors.contains(sector))
+        ++sector;
+    return run.PlanetCleared() ? "DROP-SHIP HUB  ·  PLANET LIBERATED  ·  BOARD THE DROPSHIP"
+                               : fmt::format("DROP-SHIP HUB  ·  ENTER SECTOR {:02} DOOR TO BEGIN BREACH", sector);
+}
+
+// ---- Below it -------------------------------------------------------------------------------------------------------
+
+Goal ToGauntlet() { return HasBeaten("FACILITY_CPU") ? WayForward("CampaignGauntlet", "BREACH GAUNTLET GATE") : Goal{}; }
+
+Goal NextInFacility(Vec3)
+{
+    if (const Goal gate = ToGauntlet())
+        return gate;
+    const auto* mission = MissionController::Current();
+    const auto* key = mission && mission->CurrentPhase == MissionController::Phase::Breach ? FacilityKeycard::Wanted() : nullptr;
+    return key ? Goal{key->Pose().Position(), key->Label(), key->KeyColor()} : Goal{};
+}
+
+std::string FacilityTask()
+{
+    const Goal gate = ToGauntlet();
+    return gate ? "FLY THROUGH THE " + gate.label : "";
+}
+
+Goal NextInHive(Vec3)
+{
+    for (const Ref<AnchorKey>& key : AnchorKey::Active)
+        if (key)
+            return {key->Pose().Position(), "COLLECT ANCHOR KEY", CodeShard::Gold};
+    if (HasBeaten("HIVE_MOTHER"))
+        if (const Goal back = WayForward("CampaignFusionCore", "RETURN TO FUSION VAULT"))
+            return back;
+    if (const auto* mother = HiveMotherBoss::Active.Get()) {
+        const auto* brain = mother->Object().Get<VoxelDroneAI>();
+        if (!brain || !brain->IsDead())
+            return {brain ? brain->Center() : mother->Pose().Position(), "ULMEC HIVE-MOTHER", Colors::Danger};
+    }
+    return {};
+}
+
+Goal NextInCity(Vec3 from)
+{
+    const auto* city = FloatingCityMission::Current();
+    const auto* mission = MissionController::Current();
+    Vec3 node;
+    if (!city || city->DomeNodesRemaining <= 0 || (mission && mission->CurrentPhase != MissionController::Phase::Breach) ||
+        !city->NearestActiveSubNode(from, node))
+        return {};
+    return {node,
+            fmt::format("PURGE BIOSPHERE VIRUS ({}/{})", city->DomeNodesTotal - city->DomeNodesRemaining, city->DomeNodesTotal),
+            {0.68f, 0.25f, 1, 1}};
+}
+
+} // namespace
+
+const Guide HubGuide{.next = NextDoor, .task = HubTask};
+const Guide FacilityGuide{.next = NextInFacility, .task = FacilityTask};
+const Guide GauntletGuide{.next = [](Vec3) { return WayForward("CampaignFusionCore", "FUSION CORE GATE"); },
+                          .task = [] { return std::string("BREACH GAUNTLET  ·  REACH THE FUSION CORE GATE"); },
+                          .advice = "F5 sets a checkpoint here   ·   without one, your next drone starts at the entrance"};
+const Guide HiveGuide{.next = NextInHive,
+                      .task = [] { return std::string("INSECT TUNNELS  ·  DESTROY ULMEC HIVE-MOTHER FOR FINAL ANCHOR KEY"); }};
+const Guide FloatingCityGuide{.next = NextInCity};
+
+} // namespace Korvane::Gameplay

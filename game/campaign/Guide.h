@@ -1,0 +1,32 @@
+#pragma once
+#include "engine/core/Math.h"
+#include "game/common/Korvane.h"
+
+#include <string>
+#include <vector>
+
+namespace Korvane::Gameplay {
+
+/// Where the pilot must go.
+struct Goal {
+    Vec3 at{0};
+    std::string label;
+    Color color{1};
+
+    explicit operator bool() const { return !label.empty(); }
+};
+
+/// What a level of the campaign tells its pilot; the cockpit shows it. A level names its own in the table of levels.
+struct Guide {
+    Goal (*next)(Vec3 from) = nullptr;       ///< none: the mission's objective leads on
+    std::string (*task)() = nullptr;         ///< in a line, as long as there is no mission
+    std::string_view advice;                 ///< below that
+    std::vector<Goal> (*others)() = nullptr; ///< what may be fetched in any order
+
+    static inline const Guide* Current = nullptr; ///< of the level that is played, or none
+    static Goal Next(Vec3 from) { return Current && Current->next ? Current->next(from) : Goal{}; }
+};
+
+extern const Guide HubGuide, FacilityGuide, GauntletGuide, HiveGuide, FloatingCityGuide;
+
+} // namespace Korvane::Gameplay
