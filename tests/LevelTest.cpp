@@ -3,19 +3,32 @@
 #include "engine/core/Stage.h"
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
+#include "engine/render/ShaderValues.h"
 #include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/ExitPortal.h"
+#include "game/campaign/Guide.h"
 #include "game/campaign/MissionController.h"
+#include "game/campaign/SectorGate.h"
 #include "game/campaign/SignalLost.h"
 #include "game/cockpit/CockpitHud.h"
+#include "game/collapse/BigCollapse.h"
+#include "game/common/BossBar.h"
+#include "game/common/CollapseBudget.h"
 #include "game/common/Focus.h"
 #include "game/common/Korvane.h"
+#include "game/common/LevelInfo.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/lamps/FacilityLight.h"
 #include "game/lamps/TrailBeacon.h"
+#include "game/levels/LevelTable.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/monuments/CampaignHubBuilder.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/power/FacilityEmergency.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/sectors/SectorAlarmManager.h"
+#include "game/voxels/FragmentKillZone.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
@@ -80,20 +93,84 @@ size_t CountObjects()
 
 } // namespace
 
-TEST(Level, EverySceneLoadsByNameWithThePilotInOpenAir)
+/// What all levels share, in numbers. Whatever a level changes of it must be as before once it is gone.
+static std::map<std::string, double> SharedByLevels()
 {
+    using namespace Korvane;
+    std::map<std::string, double> found;
+    const auto count = [&](const char* name, const auto& list) { found[name] = static_cast<double>(list.size()); };
+    const auto living = [&](const char* name, const auto& list) {
+        found[name] = static_cast<double>(std::ranges::count_if(list, [](const auto& one) { return static_cast<bool>(one); }));
+    };
+    const Surroundings& around = Scenes::Around();
+    const auto color = [&](const std::string& name, Vec4 value) {
+        for (int i = 0; i < 4; ++i)
+            found[fmt::format("{} {}", name, "rgba"[i])] = value[i];
+    };
+    color("sky", around.sky), color("horizon", around.horizon), color("ground", around.ground), color("fog", around.fogColor);
+    found["fog"] = around.fog;
+    found["fog density"] = around.fogDensity;
+    found["reflections"] = around.reflections;
+    found["sky material"] = around.skyMaterial != nullptr;
+    ShaderGlobals().Each([&](ValueName name, const ShaderValues::Value& value) {
+        const std::string key = fmt::format("shader value {:08x}", name.id);
+        if (const float* number = std::get_if<float>(&value))
+            found[key] = *number;
+        else if (const Vec4* vector = std::get_if<Vec4>(&value))
+            color(key, *vector);
+    });
+
+    const Voxels::CarveRules& rules = VoxelWorld::Rules;
+    found["rules for carving"] = rules.shot != Voxels::ShotKind::None || std::isfinite(rules.hardnessCap) || rules.cold ||
+                                 rules.deferConnectivity || rules.skipFragments || rules.skipVolatileProps || rules.spareEnemies;
+    count("protected zones", VoxelWorld::ProtectedZones);
+    found["height at which pieces are gone"] = Voxels::FragmentKillZone::ActiveKillY;
+    living("wreckage", Voxels::FragmentKillZone::CombatActive);
+    living("worlds", VoxelWorld::All);
+    living("drones", VoxelDroneAI::Active);
+    living("gates", SectorGate::Active);
+    living("lamps", Facility::FacilityLight::All);
+    living("collapses", BigCollapse::Active);
+    count("bosses", BossBar::ActiveBosses);
+    found["alarm"] =
+        LevelInfo::Current().isEscaping || Sandbox::TrailBeacon::Reverse || Sandbox::SectorAlarmManager::AnyAlerted();
+    found["power"] = Facility::FacilityEmergency::Active() + 2 * Facility::FacilityEmergency::Dark();
+    found["heavy collapse"] = CollapseBudget::IsHeavyCollapseActive();
+    found["guide"] = Guide::Current != nullptr;
+    found["pace of time"] = Time::Scale();
+    found["keys taken"] = Focus::takers;
+    std::erase_if(found, [](const auto& entry) { return entry.second == 0; });
+    return found;
+}
+
+/// Each level is entered, loses its core and is left for the range, which must be as on a fresh start.
+TEST(Level, EveryOneStartsInOpenAirAndLeavesNothingBehind)
+{
+    constexpr const char* Range = "BlastSandbox";
     Play play;
     const int errors = Log::Count(Log::Level::Error);
-    for (const char* scene :
-         {"BlastSandbox", "TunnelPrototype", "FacilityPrototype", "MonumentGarden", "AncientFusionVault", "CampaignHub",
-          "CampaignFacility", "CampaignGauntlet", "CampaignFusionCore", "CampaignHive", "CampaignFloatingCity"}) {
+    const auto enter = [&](std::string_view scene) {
         Scenes::Load(scene);
         play.Frames(4);
+    };
+    enter(Range);
+    const auto fresh = SharedByLevels();
+    for (const Korvane::Levels::Level& level : Korvane::Levels::AllLevels()) {
+        SCOPED_TRACE(level.scene);
+        enter(level.scene);
         const auto* boot = FindFirst<SandboxBootstrap>();
         const auto* pilot = FindFirst<PlayerVitals>();
-        ASSERT_TRUE(boot && boot->Root() && pilot) << scene;
-        EXPECT_FALSE(VoxelWorld::IsSolidStructureAt(pilot->Pose().Position(), 0.45f)) << scene;
-        EXPECT_EQ(VoxelWorld::FragmentParent, boot->Root()) << scene;
+        ASSERT_TRUE(boot && boot->Root() && pilot);
+        EXPECT_FALSE(VoxelWorld::IsSolidStructureAt(pilot->Pose().Position(), 0.45f));
+        EXPECT_EQ(VoxelWorld::FragmentParent, boot->Root());
+        if (auto* core = FindFirst<ReactorCore>())
+            core->Detonate(core->Center());
+        play.Seconds(0.5f);
+        enter(Range);
+        for (const auto& [what, value] : SharedByLevels())
+            EXPECT_EQ(value, fresh.contains(what) ? fresh.at(what) : 0) << what;
+        for (const auto& [what, value] : fresh)
+            EXPECT_TRUE(SharedByLevels().contains(what)) << what;
     }
     EXPECT_EQ(Log::Count(Log::Level::Error), errors);
 }

@@ -25,6 +25,7 @@
 #include "game/pilot/PlayerVitals.h"
 #include "game/power/FacilityEmergency.h"
 #include "game/sectors/SectorManager.h"
+#include "game/voxels/FragmentKillZone.h"
 #include "game/voxels/LevelScars.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"
@@ -128,6 +129,7 @@ void SandboxBootstrap::Build()
     CodeShard::ForgetLevel(SceneName());
     root = SceneObject::Create(Kind().root);
     VoxelWorld::FragmentParent = root;
+    Voxels::FragmentKillZone::ActiveKillY = Voxels::FragmentKillZone::DefaultKillY; // its builder may want another
 
     const int wanted = CampaignFacilityBuilder::EditorSectorOverride;
     FacilityEmergency::Begin(IsFacility(), IsFusionRoom(),
