@@ -215,7 +215,7 @@ TEST_F(Locks, TheRightCodeOpensAWayOut)
         }
     ASSERT_TRUE(core->Stabilized);
     ASSERT_TRUE(core->EmergencyExit);
-    EXPECT_TRUE(core->EmergencyExit->IsActive);
+    EXPECT_TRUE(core->EmergencyExit->IsOpen);
     EXPECT_EQ(core->EmergencyExit->Pose().Position(), Vec3(0, 14, 0));
     play.Seconds(0.2f);
     Shoot(2);

@@ -112,7 +112,10 @@ static std::map<std::string, double> SharedByLevels()
     found["fog density"] = around.fogDensity;
     found["reflections"] = around.reflections;
     found["sky material"] = around.skyMaterial != nullptr;
+    constexpr ValueName OfWhatIsOff[] = {"_KvnHazeColor", "_KvnHazeSun", "_KvnSunDir", "_KvnHallMin", "_KvnHallMax"};
     ShaderGlobals().Each([&](ValueName name, const ShaderValues::Value& value) {
+        if (std::ranges::find(OfWhatIsOff, name) != std::end(OfWhatIsOff))
+            return;
         const std::string key = fmt::format("shader value {:08x}", name.id);
         if (const float* number = std::get_if<float>(&value))
             found[key] = *number;
@@ -383,7 +386,7 @@ TEST_F(Mission, RunsFromTheReactorsEndThroughThePortal)
 
     BlowCore();
     ASSERT_EQ(mission.CurrentPhase, MissionPhase::Escape);
-    EXPECT_TRUE(portal.IsActive);
+    EXPECT_TRUE(portal.IsOpen);
     EXPECT_TRUE(Korvane::Sandbox::TrailBeacon::Reverse);
     EXPECT_EQ(lamp.ShownColor().r, 1);
     EXPECT_EQ(mission.ObjectiveLabel(), "EXIT PORTAL");

@@ -50,8 +50,8 @@ void ExitPortal::Apply(float emissive, float light)
 void ExitPortal::Update()
 {
     if (ring)
-        ring->Pose().SetLocalRotation(ring->Pose().LocalRotation() * AngleAxis((IsActive ? 140 : 15) * Time::Delta(), Forward));
-    if (IsActive) {
+        ring->Pose().SetLocalRotation(ring->Pose().LocalRotation() * AngleAxis((IsOpen ? 140 : 15) * Time::Delta(), Forward));
+    if (IsOpen) {
         const float pulse = 0.5f + 0.5f * std::sin(6 * Time::Now());
         Apply(1.65f + 0.35f * pulse, 4.5f + 1.5f * pulse);
     }

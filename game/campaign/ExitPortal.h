@@ -18,11 +18,11 @@ public:
     static constexpr Color Green = Colors::Safe;
 
     float radius = 1.5f;
-    bool IsActive = false;
+    bool IsOpen = false;
 
     static ExitPortal& Create(SceneObject& parent, Vec3 position, Vec3 facing, float radius);
 
-    void Activate() { IsActive = true; }
+    void Activate() { IsOpen = true; }
     bool Contains(Vec3 worldPos) const;
 
 protected:

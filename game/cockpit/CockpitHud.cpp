@@ -5,6 +5,7 @@
 #include "engine/core/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Queries.h"
+#include "game/campaign/AnchorSocket.h"
 #include "game/campaign/FacilityKeycard.h"
 #include "game/campaign/MissionController.h"
 #include "game/cockpit/DamageFx.h"
