@@ -1,5 +1,6 @@
 #include "content/models/ModelMaker.h"
 #include "content/pictures/PuffMaker.h"
+#include "content/sounds/FlightListening.h"
 #include "content/sounds/SoundBankMaker.h"
 #include "content/stills/WelcomeStills.h"
 #include "engine/core/Log.h"
@@ -9,9 +10,12 @@
 
 /// Makes the game's own data: korvane-content FOLDER
 /// Takes the menu's pictures anew: korvane-content FOLDER stills
+/// Tells what a flight sounds like: korvane-content listen SCENE ..., as tools/loudness does
 int main(int count, char** arguments)
 {
     using namespace Korvane::Content;
+    if (count > 2 && std::string_view(arguments[1]) == "listen")
+        return ListenToFlight(count - 1, arguments + 1);
     const bool stills = count == 3 && std::string_view(arguments[2]) == "stills";
     if (count != 2 && !stills) {
         Engine::Log::Error("Usage: korvane-content FOLDER [stills]");

@@ -184,14 +184,14 @@ TEST(KorvaneAudio, TheAmbienceGoesOnUntilItChanges)
     GameWithBank game(
         {Entry(SoundId::CaveBed), Entry(SoundId::FacilityHum), Entry(SoundId::ReactorHum), Entry(SoundId::LockTone)});
     KorvaneAudio::SetAmbience(SoundId::CaveBed);
-    AudioSource* bed = game.Sounding().front();
+    AudioSource *bed = game.Sounding()[0], *otherEar = game.Sounding()[1];
     AudioSource* hum = KorvaneAudio::AttachLoop(&SceneObject::Create("Reactor"), SoundId::ReactorHum);
     KorvaneAudio::Play2D(SoundId::LockTone);
     game.play.Seconds(0.5f);
     KorvaneAudio::SetAmbience(SoundId::CaveBed);
     EXPECT_GT(bed->Time(), 0.4f);
     KorvaneAudio::StopAll();
-    EXPECT_EQ(game.Sounding(), (std::vector{bed, hum}));
+    EXPECT_EQ(game.Sounding(), (std::vector{bed, otherEar, hum}));
     KorvaneAudio::SetAmbience(SoundId::FacilityHum);
     EXPECT_EQ(bed->Time(), 0);
     KorvaneAudio::SetAmbience(SoundId::None);

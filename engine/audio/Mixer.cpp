@@ -6,6 +6,7 @@
 #include <AL/al.h>
 #include <AL/alc.h>
 #include <AL/alext.h>
+#include <AL/efx.h>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -14,6 +15,8 @@ namespace {
 
 /// How long a voice that was cut takes to fade, and one that came to its end to leave the device's buffers.
 constexpr float CutSeconds = 0.05f, EndSeconds = 0.5f;
+/// How much more than clear air swallows the highs of what is far: at 80 m 9 dB of those that make a shot crack.
+constexpr float Haze = 4;
 /// A stream is this far ahead of the ears: enough for a thread that wakes late, little enough for a talk.
 constexpr int StreamBlocks = 3;
 constexpr float StreamBlockSeconds = 0.02f;
@@ -155,6 +158,7 @@ void Mixer::Change(Voice voice, const Manner& manner)
     SetPlace(voice, manner.place);
     alSourcei(voice, AL_SOURCE_RELATIVE, !manner.inRoom);
     alSourcef(voice, AL_ROLLOFF_FACTOR, manner.inRoom ? 1.0f : 0.0f);
+    alSourcef(voice, AL_AIR_ABSORPTION_FACTOR, manner.inRoom ? Haze : 0.0f);
     alSourcef(voice, AL_REFERENCE_DISTANCE, manner.nearest);
     alSourcef(voice, AL_MAX_DISTANCE, std::max(manner.nearest, manner.farthest));
 }

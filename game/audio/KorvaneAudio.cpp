@@ -31,7 +31,7 @@ Ref<SceneObject> host;
 std::vector<Voice> voices2D, voices3D;
 std::map<SoundId, float> lastPlayed;
 std::map<SoundId, int> nextVariant;
-Ref<AudioSource> ambience;
+std::array<Ref<AudioSource>, 2> ambience; ///< for the left and the right ear
 
 SoundBank* Bank()
 {
@@ -214,22 +214,30 @@ void SetAmbience(SoundId id)
     const Spec* spec = FindSpec(id);
     const auto clip = spec ? Clip(id) : nullptr;
     if (!clip) {
-        if (ambience)
-            ambience->Stop();
+        for (const Ref<AudioSource>& ear : ambience)
+            if (ear)
+                ear->Stop();
         return;
     }
     EnsureHost();
-    if (!ambience) {
-        ambience = host->Add<AudioSource>();
-        ambience->inRoom = false;
-        ambience->loop = true;
-    }
-    if (ambience->IsPlaying() && ambience->clip == clip)
+    if (ambience[0] && ambience[0]->IsPlaying() && ambience[0]->clip == clip)
         return;
-    ambience->clip = clip;
-    ambience->volume = spec->volume;
-    ambience->pitch = spec->pitch;
-    ambience->Play();
+    // Each ear hears another part of the loop: a cave is around the pilot then, not inside the head.
+    constexpr float EachEar = 0.6f;
+    for (size_t i = 0; i < ambience.size(); ++i) {
+        if (!ambience[i])
+            ambience[i] = host->Add<AudioSource>();
+        AudioSource& ear = *ambience[i];
+        ear.inRoom = false;
+        ear.loop = true;
+        ear.pan = i == 0 ? -1.0f : 1.0f;
+        ear.clip = clip;
+        ear.volume = spec->volume * EachEar;
+        ear.pitch = spec->pitch;
+        ear.Stop();
+        ear.Seek(clip->Seconds() / 2 * static_cast<float>(i));
+        ear.Play();
+    }
 }
 
 void StopAll()
@@ -250,7 +258,7 @@ void ResetStatics()
     voices3D.clear();
     lastPlayed.clear();
     nextVariant.clear();
-    ambience = nullptr;
+    ambience = {};
 }
 
 } // namespace Korvane::Audio::KorvaneAudio

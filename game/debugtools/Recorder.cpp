@@ -18,7 +18,14 @@ namespace {
 
 using namespace Engine;
 
-/// Puts the craft there, or the camera where no craft flies.
+std::string Numbered(const std::string& path, int number)
+{
+    const std::filesystem::path file(path);
+    return (file.parent_path() / fmt::format("{}-{}{}", file.stem().string(), number, file.extension().string())).string();
+}
+
+} // namespace
+
 void Place(const CommandLine::Pose& pose)
 {
     const Camera* camera = Camera::Main();
@@ -30,14 +37,6 @@ void Place(const CommandLine::Pose& pose)
     else
         camera->Pose().SetPose(pose.position, rotation);
 }
-
-std::string Numbered(const std::string& path, int number)
-{
-    const std::filesystem::path file(path);
-    return (file.parent_path() / fmt::format("{}-{}{}", file.stem().string(), number, file.extension().string())).string();
-}
-
-} // namespace
 
 bool RecordPictures(const CommandLine& line)
 {
@@ -66,9 +65,7 @@ void MeasureFrames(const CommandLine& line)
     App::Frame();
     if (line.pose)
         Place(*line.pose);
-    constexpr const char* Usual =
-        "W+Mouse1:3,W+Numpad6+Mouse1:1,W+Shift:2,Mouse2:0.5,S+Numpad4+Mouse1:2,A+Mouse1:1,D+Numpad8:1,W+Numpad2+Mouse1:1";
-    KeyScript keys = KeyScript::Parse(line.keys.empty() ? Usual : line.keys);
+    KeyScript keys = KeyScript::Parse(line.keys.empty() ? UsualFlight : line.keys);
     const double began = Time::Real();
     struct Measured {
         App::FrameTimes game;
