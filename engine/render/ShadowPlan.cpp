@@ -250,7 +250,7 @@ void ShadowPlan::FollowCasters()
         const auto [known, isNew] = casters.try_emplace(renderer->Number(), Caster{place, frames});
         Caster& caster = known->second;
         caster.seenIn = frames;
-        if (!isNew && caster.place.min == place.min && caster.place.max == place.max)
+        if (!isNew && ThrowsTheSameShadow(caster.place, place))
             continue;
         const Vec3 byMin = place.min - caster.place.min, byMax = place.max - caster.place.max;
         changes.push_back({caster.place, byMin, byMax});
@@ -262,6 +262,22 @@ void ShadowPlan::FollowCasters()
         if (gone)
             Changed(entry.second.place);
         return gone;
+    });
+}
+
+/// Give or take some pixels: what merely hovers would have all around it drawn anew in every frame.
+bool ShadowPlan::ThrowsTheSameShadow(const Bounds& drawn, const Bounds& now) const
+{
+    constexpr float Aside = 2, Away = 0.25f; // by the map's offset: further from its lamp, it would lie in its own shadow
+    const Vec3 byMin = now.min - drawn.min, byMax = now.max - drawn.max;
+    if (byMin == Zero && byMax == Zero)
+        return true;
+    return std::ranges::all_of(maps, [&](const Map& map) {
+        if (!map.lamp || !(map.view.Sees(now) || map.view.Sees(drawn)))
+            return true;
+        const Vec3 away = Normalised(now.Centre() - map.view.position);
+        return std::max(glm::length(byMin), glm::length(byMax)) < Aside * map.offset &&
+               std::max(glm::dot(byMin, away), glm::dot(byMax, away)) < Away * map.offset;
     });
 }
 

@@ -65,6 +65,7 @@ private:
     void AimSun(const LampDescription& lamp, Vec3 eye);
     void Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& projection, float widest);
     void FollowCasters();
+    bool ThrowsTheSameShadow(const Bounds& drawn, const Bounds& now) const;
     void Touch(Map& map, const Change& change) const;
     void Forget(Map& map, const Area& area) const;
 

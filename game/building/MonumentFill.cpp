@@ -266,11 +266,18 @@ MonumentFill::MonumentFill(const MonumentKit& kit, Vec3 position, Quat rotation,
 void MonumentFill::Fill(Voxels::ChunkCells& chunk) const
 {
     const Vec3 from = origin + voxelSize * (Vec3(chunk.min) - 1.0f), to = origin + voxelSize * (Vec3(chunk.end) + 1.0f);
+    const Vec3 middle = (from + to) * 0.5f;
+    const float reach = glm::distance(from, to) / 2;
     std::array<const Prim*, MostNear> near;
     size_t count = 0;
     bool any = false;
     for (const Prim& prim : prims) {
         if (glm::any(glm::greaterThan(prim.boundsMin, to)) || glm::any(glm::lessThan(prim.boundsMax, from)))
+            continue;
+        // The box around a long slanted shape touches nearly every chunk, the shape itself few. Cuts shade what lies near them,
+        // and the sides of a taper may be nearer than its distance tells.
+        if (prim.entry->op == MonumentKit::Op::Union && prim.entry->shape != MonumentShape::Taper &&
+            Sdf(*prim.entry, Vec3(prim.toLocal * Vec4(middle, 1))) > reach)
             continue;
         near[count++] = &prim;
         any |= prim.entry->op == MonumentKit::Op::Union;

@@ -70,6 +70,14 @@ public:
     MonumentKit& Torus(Vec3 pos, Quat rot, float radius, float minor, const Style& s, Vec4 clip = NoClip); ///< about y
     MonumentKit& Frame(Vec3 pos, Quat rot, Vec3 half, Vec2 hole, const Style& s);                          ///< open along z
 
+    // Unturned ones.
+    MonumentKit& Box(Vec3 pos, Vec3 half, const Style& s) { return Box(pos, NoTurn, half, s); }
+    MonumentKit& Cut(Vec3 pos, Vec3 half) { return Box(pos, NoTurn, half, {}, NoClip, Op::Subtract); }
+    MonumentKit& FlatRing(Vec3 pos, float radius, float halfWidth, float halfDepth, const Style& s, Op op = Op::Union)
+    {
+        return Ring(pos, AngleAxis(90, Right), radius, halfWidth, halfDepth, s, NoClip, op);
+    }
+
     /// Keeps what lies behind the point, seen along `outward`; both in the shape's own frame.
     static Vec4 Clip(Vec3 outward, Vec3 point);
 

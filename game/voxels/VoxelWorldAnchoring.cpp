@@ -34,6 +34,14 @@ std::vector<std::vector<Int3>> PartsOf(const VoxelWorld& world, std::vector<int>
     return parts;
 }
 
+/// What may come down is searched, cut up and copied as one array.
+VoxelStore Flat(const VoxelStore& paged)
+{
+    VoxelStore flat = VoxelStore::Flat(paged.Dims());
+    paged.CopyTo(flat.FlatArray());
+    return flat;
+}
+
 } // namespace
 
 void VoxelWorld::AnchorBothEnds(int axis, int stub) { Anchor(Voxels::Connectivity::Span, axis, stub); }
@@ -43,6 +51,11 @@ void VoxelWorld::Anchor(Voxels::Connectivity mode, int axis, int stub)
 {
     if (!IsInitialized())
         return;
+    if (IsPaged()) {
+        EnsureCanMutate();
+        voxels = Flat(voxels);
+        heat = Flat(heat);
+    }
     TieLooseParts(axis);
     std::vector<int> counts = VoxelConnectivity::SliceCounts(voxels.FlatArray(), Dims, axis);
     const auto solid = [](int count) { return count > 0; };

@@ -1,0 +1,49 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Scenes.h"
+#include "game/common/Korvane.h"
+
+namespace Engine {
+class Light;
+} // namespace Engine
+namespace Korvane::FX {
+class GodRayVolume;
+}
+namespace Korvane::Gameplay {
+class ReactorCore;
+}
+
+namespace Korvane::Monuments {
+
+/// The air of a fusion vault. Its light sinks and reddens once the core has died. Stands on the level root; what was there before
+/// returns when it ends.
+class FusionVaultAtmosphere : public Component {
+public:
+    /// Ambient light from above, the side and below.
+    Color ambientSky{0.1f, 0.09f, 0.08f, 1}, ambientEquator{0.06f, 0.058f, 0.054f, 1}, ambientGround{0.03f, 0.028f, 0.026f, 1};
+
+    void Init(Gameplay::ReactorCore* core, Light* keyLight, std::vector<Ref<Light>> ventSpots,
+              std::vector<Ref<FX::GodRayVolume>> shafts);
+    void Apply();
+    void Restore();
+
+protected:
+    void Enabled() override { Apply(); }
+    void Disabled() override { Restore(); }
+    void Update() override;
+
+private:
+    void Darken();
+    void HideFarRays();
+
+    Ref<Light> key;
+    std::vector<Ref<Light>> vents;
+    std::vector<Ref<FX::GodRayVolume>> rays;
+    bool coreIsGone = false;
+    float darkness = 0; ///< 0..1: how far the light has sunk since
+    float thinning = 0; ///< 0..1: far rays are left out while the spire falls
+    Surroundings before;
+    bool applied = false;
+};
+
+} // namespace Korvane::Monuments
