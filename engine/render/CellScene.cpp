@@ -55,8 +55,15 @@ uint32_t PlaceOf(const CellPicture::Lamps& list, std::vector<CellPicture::Lamps>
 void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
 {
     picture.Clear();
-    grids = FindAll<CellRenderer>();
-    FollowWalls();
+    grids.clear();
+    std::vector<CellRenderer*> inPlace;
+    for (CellRenderer* grid : FindAll<CellRenderer>(true)) {
+        if (grid->IsActive())
+            grids.push_back(grid);
+        if (grid->Object().IsActive())
+            inPlace.push_back(grid);
+    }
+    FollowWalls(inPlace);
     air.Refresh();
     light.Update(air, frame.lamps);
     suns.clear();
@@ -116,11 +123,12 @@ CellScene::Look CellScene::Describe(const CellRenderer& grid, CellPicture& pictu
     return look;
 }
 
-void CellScene::FollowWalls()
+/// A picture that is merely switched off stays a wall: when it is shown again, nothing is to be looked at anew.
+void CellScene::FollowWalls(const std::vector<CellRenderer*>& inPlace)
 {
     ++frames;
     std::vector<CellRenderer*> settled;
-    for (CellRenderer* grid : grids) {
+    for (CellRenderer* grid : inPlace) {
         const std::vector<CellRenderer::CellBox> renewed = std::exchange(grid->renewed, {});
         for (const auto& box : renewed)
             shadows.Changed(

@@ -48,7 +48,7 @@ private:
         bool isWhole;   ///< all of a small grid, not one of its chunks
     };
 
-    void FollowWalls();
+    void FollowWalls(const std::vector<CellRenderer*>& inPlace);
     CellPicture::Lamps Light(const FrameDescription& frame, const Bounds& box, int mostPoints, float deepest = INFINITY) const;
     uint32_t WithoutHidden(uint32_t lamps, const Bounds& box, CellPicture& picture) const;
     uint32_t WithoutDark(uint32_t lamps, const Candidate& lit, CellPicture& picture) const;

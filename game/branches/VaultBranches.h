@@ -1,5 +1,5 @@
 #pragma once
-#include "game/branches/BranchPrim.h"
+#include "game/branches/VaultBranchFillJob.h"
 #include "game/enemies/UlmecTier.h"
 #include "game/props/PropSpec.h"
 #include "game/sectors/SectorManager.h"
@@ -12,9 +12,10 @@
 /// data, the same on every machine for one seed and tier; nothing is built here.
 namespace Korvane::Monuments::VaultBranches {
 
-inline constexpr float VoxelSize = 0.5f;    ///< of every branch
-inline constexpr float ShellOuter = 92;     ///< apothem of the hall's shell, outside
-inline constexpr float VaultWallOuter = 48; ///< half width of the upper vault, outside
+inline constexpr float VoxelSize = 0.5f;         ///< of every branch
+inline constexpr int64_t MostCells = 24'000'000; ///< of one branch: the largest of any seed has 16
+inline constexpr float ShellOuter = 92;          ///< apothem of the hall's shell, outside
+inline constexpr float VaultWallOuter = 48;      ///< half width of the upper vault, outside
 inline constexpr float CaveYMin = 20, CaveYMax = 158, FacilityFloor = 176;
 inline constexpr int FacilityGateShards = 3, DeepGateShards = 5;
 inline constexpr int RingSteps = 4; ///< points of the ring for each panel of the hall
@@ -60,13 +61,11 @@ struct GateSpec {
 /// One world of cells, and all that is to stand in it.
 struct Branch {
     std::string name;
-    int style = 0; ///< as `VaultBranchFillJob` knows it
+    VaultBranchFillJob::Style style = VaultBranchFillJob::StyleCave;
     std::vector<BranchPrim> prims;
 
-    // What belongs to this branch and not to its neighbour: a sector of the circle, or a wedge about a horizontal axis.
-    int ownMode = 0;
+    // What belongs to this branch and not to its neighbour: a sector of the circle about the hall's axis, and a band of heights.
     float ownCenterDeg = 0, ownHalfDeg = 0;
-    Vec2 ownAxis{0};
     float yMin = 0, yMax = 0;
     float margin = 4; ///< of rock around what is cut out
 
@@ -82,6 +81,15 @@ struct Branch {
     std::vector<Vec3> ringPath;  ///< from its mouth to where the ring joins it
 
     Sandbox::SectorManager::Sector* sector = nullptr; ///< in which it wakes, once it is built
+
+    Bounds Extent() const; ///< of all that is cut out
+    struct Grid {
+        Vec3 corner;
+        Int3 size;
+        int64_t Cells() const { return int64_t{size.x} * size.y * size.z; }
+    };
+    Grid Cells() const;
+    VaultBranchFillJob Rock(Vec3 corner, Vec3 seedOffset) const; ///< keeps clear of the hall and of the vault above it
 };
 
 struct Layout {

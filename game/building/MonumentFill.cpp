@@ -1,5 +1,6 @@
 #include "game/building/MonumentFill.h"
 
+#include "game/building/RockShapes.h"
 #include "game/voxels/ChunkCells.h"
 
 #include <cfloat>
@@ -7,14 +8,10 @@
 namespace Korvane::Monuments {
 namespace {
 
+using Building::BoxSdf;
 using Entry = MonumentKit::Entry;
 using Voxels::VoxelType;
 
-float BoxSdf(Vec3 p, Vec3 half)
-{
-    const Vec3 q = glm::abs(p) - half;
-    return glm::length(glm::max(q, Vec3{0})) + std::min(std::max({q.x, q.y, q.z}), 0.0f);
-}
 float BoxSdf(Vec2 p, Vec2 half)
 {
     const Vec2 q = glm::abs(p) - half;

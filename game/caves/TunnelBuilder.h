@@ -1,5 +1,6 @@
 #pragma once
 #include "game/building/BuildingKit.h"
+#include "game/building/RockShapes.h"
 #include "game/common/SeededStream.h"
 #include "game/voxels/VoxelWorld.h"
 
@@ -16,12 +17,9 @@ class ReactorCore;
 namespace Korvane::Sandbox {
 
 /// A tapered capsule that the rock fill carves or fills.
-struct TunnelCapsule {
+struct TunnelCapsule : Building::TunnelShape {
     enum Kind { Cavity, Rubble, Grate, OreBoost };
-    Vec3 a, b;
-    float ra, rb;
     Kind kind;
-    float ys; ///< height of the cross-section in widths
 };
 
 /// The caves: a seed becomes a plan of caverns and squeezes (TunnelLayout.cpp), the plan becomes rock (TunnelRock.cpp), the
@@ -75,7 +73,6 @@ inline SeededStream CaveDice(int seed, uint32_t salt)
 {
     return SeededStream(salt * 6271u + static_cast<uint32_t>(seed) * 9781u + 12345u);
 }
-Vec3 Dir(float yawDeg, float pitchDeg);
 bool TooClose(const std::vector<Vec3>& points, Vec3 p, float dist);
 
 Voxels::VoxelWorld& BuildRock(SceneObject& root, CaveLayout& L);

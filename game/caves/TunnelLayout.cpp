@@ -1,10 +1,14 @@
 #include "game/caves/TunnelBuilder.h"
 
+#include "game/building/Compass.h"
+
 #include <algorithm>
 #include <limits>
 
 namespace Korvane::Sandbox::TunnelBuilder {
 namespace {
+
+using Building::Dir;
 
 constexpr int Sections = 11;  ///< caverns and squeezes by turns, beginning and ending with a cavern
 constexpr float MostYaw = 75; ///< the cave never turns back on itself
@@ -94,7 +98,7 @@ void AddPlug(CaveLayout& L, int node, float length, TunnelCapsule::Kind kind, Ve
     axis = Normalised(b.pos - a.pos);
     center = (a.pos + b.pos) * 0.5f;
     const float radius = std::max(a.r, b.r) + 1.5f; // closes the whole tunnel
-    L.capsules.push_back({center - axis * (length / 2), center + axis * (length / 2), radius, radius, kind, 1});
+    L.capsules.push_back({{center - axis * (length / 2), center + axis * (length / 2), radius, radius}, kind});
 }
 
 /// A hidden chamber beside one of the middle caverns, behind rock that glows with ore.
@@ -112,9 +116,9 @@ void AddVault(CaveLayout& L)
             });
             if (!free)
                 continue;
-            L.capsules.push_back({vault, vault + side * 0.5f, VaultRadius, VaultRadius, TunnelCapsule::Cavity, 1.2f});
+            L.capsules.push_back({{vault, vault + side * 0.5f, VaultRadius, VaultRadius, 1.2f}, TunnelCapsule::Cavity});
             L.capsules.push_back(
-                {at.pos + side * (at.r - 0.5f), vault - side * 2.7f, WeakWallRadius, WeakWallRadius, TunnelCapsule::OreBoost, 1});
+                {{at.pos + side * (at.r - 0.5f), vault - side * 2.7f, WeakWallRadius, WeakWallRadius}, TunnelCapsule::OreBoost});
             L.hasVault = true;
             L.vaultCenter = vault;
             L.vaultWallFrom = at.pos + side * (0.35f * at.r);
@@ -147,20 +151,13 @@ void AddShortcut(CaveLayout& L)
     const Node &a = L.nodes[bestFrom], &b = L.nodes[bestTo];
     const Vec3 way = Normalised(b.pos - a.pos);
     L.capsules.push_back(
-        {a.pos + way * (a.r - 0.5f), b.pos - way * (b.r - 0.5f), WeakWallRadius, WeakWallRadius, TunnelCapsule::OreBoost, 1});
+        {{a.pos + way * (a.r - 0.5f), b.pos - way * (b.r - 0.5f), WeakWallRadius, WeakWallRadius}, TunnelCapsule::OreBoost});
     L.hasShortcut = true;
     L.shortcutFrom = a.pos + way * (0.35f * a.r);
     L.shortcutTo = b.pos;
 }
 
 } // namespace
-
-Vec3 Dir(float yawDeg, float pitchDeg)
-{
-    // In double precision: mathematics libraries differ in the last bit of a float, and the plan must not.
-    const double yaw = glm::radians(static_cast<double>(yawDeg)), pitch = glm::radians(static_cast<double>(pitchDeg));
-    return Vec3(glm::dvec3(std::sin(yaw) * std::cos(pitch), std::sin(pitch), std::cos(yaw) * std::cos(pitch)));
-}
 
 bool TooClose(const std::vector<Vec3>& points, Vec3 p, float dist)
 {
@@ -187,7 +184,7 @@ CaveLayout Generate(int seed)
 
     for (size_t i = 0; i + 1 < L.nodes.size(); ++i) {
         const Node &a = L.nodes[i], &b = L.nodes[i + 1];
-        L.capsules.push_back({a.pos, b.pos, a.r, b.r, TunnelCapsule::Cavity, (a.ys + b.ys) / 2});
+        L.capsules.push_back({{a.pos, b.pos, a.r, b.r, (a.ys + b.ys) / 2}, TunnelCapsule::Cavity});
         L.pathLength += glm::length(b.pos - a.pos);
     }
     L.exit = L.nodes.back().pos;

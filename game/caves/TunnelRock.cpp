@@ -13,31 +13,6 @@ using Voxels::VoxelType;
 
 constexpr float OreAbove = 0.8f, RichOreAbove = 0.42f;
 
-/// A capsule stretched in height; negative inside. `radius` is that of its nearest point.
-float CapsuleDistance(Vec3 p, const TunnelCapsule& c, float& radius)
-{
-    const float squash = c.ys < 0.2f ? 5 : 1 / c.ys;
-    const Vec3 scale{1, squash, 1}, at = p * scale, a = c.a * scale, b = c.b * scale;
-    radius = c.ra + (c.rb - c.ra) * NearestAlong(at, a, b);
-    return DistanceToSegment(at, a, b) - radius;
-}
-
-Bounds Around(const TunnelCapsule& c, float margin)
-{
-    const float radius = std::max(c.ra, c.rb);
-    const Vec3 reach = Vec3{radius, radius * std::max(c.ys, 1.0f), radius} + margin;
-    return {glm::min(c.a, c.b) - reach, glm::max(c.a, c.b) + reach};
-}
-
-bool InsideCylinder(Vec3 p, const TunnelCapsule& c)
-{
-    const float length = std::max(glm::length(c.b - c.a), 1e-4f);
-    const Vec3 axis = (c.b - c.a) / length, from = p - c.a;
-    const float along = glm::dot(from, axis);
-    const float radial = glm::length(from - axis * along) - c.ra, axial = std::abs(along - length / 2) - length / 2;
-    return std::max(radial, axial) < 0;
-}
-
 /// Bars every 0.75 m in two directions across the tunnel.
 bool GrateBar(Vec3 p, const TunnelCapsule& c)
 {
@@ -60,12 +35,11 @@ VoxelType TunnelFillJob::Sample(Vec3 p, const Near& near) const
     for (int i = 0; i < near.count; ++i) {
         const TunnelCapsule& capsule = capsules[near.capsules[i]];
         if (capsule.kind == TunnelCapsule::Cavity) {
-            float radius;
-            if (const float d = CapsuleDistance(p, capsule, radius); d < distance) {
-                distance = d;
-                wallRadius = radius;
+            if (const auto wall = capsule.From(p); wall.distance < distance) {
+                distance = wall.distance;
+                wallRadius = wall.radius;
             }
-        } else if (InsideCylinder(p, capsule)) {
+        } else if (capsule.InCylinder(p)) {
             rubble |= capsule.kind == TunnelCapsule::Rubble;
             rich |= capsule.kind == TunnelCapsule::OreBoost;
             bars |= capsule.kind == TunnelCapsule::Grate && GrateBar(p, capsule);
@@ -91,7 +65,7 @@ void TunnelFillJob::Execute(Voxels::ChunkCells& chunk) const
 
     Near near;
     for (int i = 0; i < static_cast<int>(capsules.size()) && near.count < Near::Most; ++i) {
-        if (place.Touches(Around(capsules[i], NoiseMargin)))
+        if (place.Touches(capsules[i].Around(NoiseMargin)))
             near.capsules[near.count++] = i;
     }
 
@@ -125,7 +99,7 @@ Voxels::VoxelWorld& BuildRock(SceneObject& root, CaveLayout& L)
 {
     Bounds all;
     for (const TunnelCapsule& capsule : L.capsules)
-        all.Add(Around(capsule, 3));
+        all.Add(capsule.Around(3));
     const Vec3 origin = glm::floor(all.min / VoxelSize) * VoxelSize;
     L.dims = Int3(glm::ceil((all.max - origin) / VoxelSize));
 

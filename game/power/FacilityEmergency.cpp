@@ -47,6 +47,7 @@ bool Dark() { return mode.dark; }
 float BounceScale() { return mode.bounceScale; }
 float BeaconPower() { return mode.dark ? 2.5f : 1; }
 float BeaconReach() { return mode.dark ? 1.5f : 1; }
+float BranchPower() { return mode.dark ? 1.8f : 1; }
 float BoltLightBoost() { return mode.dark ? 1.7f : 1; }
 
 } // namespace Korvane::Facility::FacilityEmergency

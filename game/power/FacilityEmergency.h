@@ -20,6 +20,7 @@ bool Dark();   ///< a facility or a fusion level
 float BounceScale();    ///< factor of the light that walls throw back
 float BeaconPower();    ///< factor of a trail beacon's intensity
 float BeaconReach();    ///< factor of its range
+float BranchPower();    ///< factor of a lamp's in the tunnels around a fusion vault
 float BoltLightBoost(); ///< factor of a plasma bolt's light
 
 } // namespace Korvane::Facility::FacilityEmergency
