@@ -6,6 +6,7 @@
 #include "game/campaign/MissionController.h"
 #include "game/campaign/PedestalContainmentLock.h"
 #include "game/campaign/SectorGate.h"
+#include "game/campaign/ShieldSpark.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fortress/CampaignGauntletBuilder.h"
@@ -16,6 +17,7 @@
 #include "game/fortress/GeneratedLayout.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/sectors/SectorManager.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/AirWay.h"
 #include "tests/ScriptedPilot.h"
@@ -62,6 +64,12 @@ TEST(GeneratedFacility, HasAllThatItsMissionNeeds)
     const auto& shell = *level.GetInChildren<VoxelWorld>();
     for (const Vec3 drone : layout.drones)
         EXPECT_FALSE(shell.ContainsSolidAtWorld(drone)) << drone.x << ' ' << drone.y << ' ' << drone.z;
+
+    FindFirst<Sandbox::SectorManager>()->WakeAllNow(); // their furniture comes with that
+    for (const auto* cache : level.AllInChildren<ShieldSpark>(true)) {
+        const Vec3 at = cache->Pose().Position();
+        EXPECT_FALSE(VoxelWorld::IsSolidStructureAt(at, 0.3f)) << "hidden: " << at.x << ' ' << at.y << ' ' << at.z;
+    }
 
     std::set<KeycardColor> doors, cards;
     for (const auto* door : level.AllInChildren<KeycardDoor>(true))

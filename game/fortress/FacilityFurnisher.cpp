@@ -114,12 +114,12 @@ void FacilityFurnisher::FurnishCache(const RoomSite& site)
     site.AddEnemy(Pick(), site.OpenPoint(1, 5));
     site.AddEnemy(Pick(), site.OpenPoint(5, 6));
     site.AddCache(site.OpenPoint(3, 3));
-    level.AddShard(site.OpenPoint(7, 4));
+    level.AddShard(site.OutOfFurniture(site.OpenPoint(7, 4)));
 }
 
 void FacilityFurnisher::FurnishSecret(const RoomSite& site)
 {
-    const Vec3 shard = site.OpenPoint(0, 4);
+    const Vec3 shard = site.OutOfFurniture(site.OpenPoint(0, 4));
     level.AddShard(shard);
     site.AddCache(site.OpenPoint(4, 3));
     site.AddProtector(Sentinel, shard, site.OpenPoint(2, 6));
@@ -154,11 +154,12 @@ void FacilityFurnisher::FurnishPath(const RoomSite& site, const GenRoom& room, S
     }
     if (first || stage.IsMiddle())
         AddArmory(site, site.OpenPoint(0, 3), first ? 0 : 1);
+    const bool pressed = AddPress(site, room, stage), aside = pressed && room.cellMin.x < room.cellMax.x; // of its way
     if (stage.index % 2 == 0)
-        site.AddCache(site.OpenPoint(4, 3));
+        site.AddCache(site.OpenPoint(aside ? 2 : 4, 3));
     if (stage.IsLast())
-        level.AddShard(site.OpenPoint(6, 6));
-    if (!AddPress(site, room, stage) && !cabled && !IsTall(room) && stage.index % 3 == 0 && HasFlatCeiling(site.Box()))
+        level.AddShard(site.OutOfFurniture(site.OpenPoint(6, 6)));
+    if (!pressed && !cabled && !IsTall(room) && stage.index % 3 == 0 && HasFlatCeiling(site.Box()))
         site.AddConduit(site.Floor());
 }
 

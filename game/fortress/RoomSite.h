@@ -6,7 +6,7 @@ namespace Korvane::Facility {
 /// A room of a generated facility while it is furnished: knows where there is air in it, and puts there what it is told to.
 class RoomSite : Building::Site {
 public:
-    using Site::root, Site::Tier, Site::AddArmory, Site::AddBeam, Site::AddCache, Site::AddCrusher;
+    using Site::root, Site::Tier, Site::AddBeam, Site::AddCrusher;
 
     RoomSite(const FacilitySite& level, int index) : Site(level.In(index)), room(level.layout.rooms[index]) {}
 
@@ -15,11 +15,18 @@ public:
 
     /// A free place about its middle; `turn`: which way first, in eighths of a circle.
     Vec3 OpenPoint(int turn, float height) const;
+    /// The place itself, or the nearest free one where it lies inside furniture.
+    Vec3 OutOfFurniture(Vec3 at) const;
     /// Lifts a place above the furniture below it. False where the ceiling leaves no room for that.
     bool LiftOverProps(Vec3& at) const;
 
     void AddEnemy(Tier tier, Vec3 at) const { Site::AddEnemy(tier, Settle(at)); }
     void AddProtector(Tier tier, Vec3 guarded, Vec3 at) const { Site::AddProtector(tier, guarded, Settle(at)); }
+    void AddArmory(Vec3 at, std::string key, Weapons::UpgradeId preferred) const
+    {
+        Site::AddArmory(OutOfFurniture(at), std::move(key), preferred);
+    }
+    void AddCache(Vec3 at) const { Site::AddCache(OutOfFurniture(at)); }
     void AddSpawner(std::vector<Tier> tiers) const; ///< on a wall without a door
     void AddConduit(Vec3 below) const;              ///< under the ceiling
     bool IsFreeOfEnemies(const Bounds& volume) const;
