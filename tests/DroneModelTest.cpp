@@ -1,5 +1,5 @@
 #include "game/voxels/VoxelStampLoader.h"
-#include "game/voxels/VoxelWorld.h"
+#include "tests/JoinedCells.h"
 
 #include <gtest/gtest.h>
 
@@ -22,27 +22,8 @@ protected:
     /// Cells that a face chain joins to the core: all that stays on the drone when it is hit.
     int64_t Held() const
     {
-        std::vector<Int3> edge;
-        std::vector<bool> held(stamp.voxels.size());
-        const auto at = [&](Int3 p) { return p.x + static_cast<size_t>(stamp.dims.x) * (p.y + stamp.dims.y * p.z); };
-        const auto visit = [&](Int3 p) {
-            held[at(p)] = true;
-            edge.push_back(p);
-        };
-        for (int z = 0; z < stamp.dims.z; ++z)
-            for (int y = 0; y < stamp.dims.y; ++y)
-                for (int x = 0; x < stamp.dims.x; ++x)
-                    if (stamp.voxels[at({x, y, z})] == static_cast<uint8_t>(VoxelType::RobotCore))
-                        visit({x, y, z});
-        while (!edge.empty()) {
-            const Int3 p = edge.back();
-            edge.pop_back();
-            for (const Int3 step : VoxelWorld::SixNeighborSteps)
-                if (const Int3 q = p + step; glm::all(glm::greaterThanEqual(q, Int3(0))) &&
-                                             glm::all(glm::lessThan(q, stamp.dims)) && stamp.voxels[at(q)] && !held[at(q)])
-                    visit(q);
-        }
-        return std::ranges::count(held, true);
+        const auto core = [&](Int3 cell) { return stamp.At(cell) == VoxelType::RobotCore; };
+        return std::ranges::count(JoinedCells(stamp, core), true);
     }
 };
 

@@ -23,6 +23,9 @@ constexpr struct {
     {"ulmec_fusion_boss", UlmecFusionBoss},
     {"ulmec_hive_mother", UlmecHiveMother},
     {"water_pump_tower", WaterPumpTower},
+    {"fusion_spire", FusionSpire},
+    {"fusion_core_2", FusionTurbine},
+    {"fusion_core_final", FusionCradle},
 };
 
 /// Little-endian, as the loader reads it.

@@ -161,4 +161,22 @@ Solid BothSides(Solid right)
     return {[right = std::move(right.distance)](Vec3 p) { return right({std::abs(p.x), p.y, p.z}); }, reach};
 }
 
+Solid AllCorners(Solid one)
+{
+    const Vec3 far = glm::max(glm::abs(one.reach.min), glm::abs(one.reach.max));
+    const Bounds reach{{-far.x, one.reach.min.y, -far.z}, {far.x, one.reach.max.y, far.z}};
+    return {[one = std::move(one.distance)](Vec3 p) { return one({std::abs(p.x), p.y, std::abs(p.z)}); }, reach};
+}
+
+Solid AllSides(Solid right)
+{
+    const Vec3 far = glm::max(glm::abs(right.reach.min), glm::abs(right.reach.max));
+    const float out = std::max(far.x, far.z);
+    return {[right = std::move(right.distance)](Vec3 p) {
+                const float x = std::abs(p.x), z = std::abs(p.z);
+                return right({std::max(x, z), p.y, std::min(x, z)});
+            },
+            {{-out, right.reach.min.y, -out}, {out, right.reach.max.y, out}}};
+}
+
 } // namespace Korvane::Content

@@ -40,5 +40,7 @@ Solid Grown(Solid solid, float by);                 ///< a negative `by` shrinks
 Solid Lumpy(Solid solid, float height, float size); ///< grown as flesh is, with bumps `size` cells across
 Solid Turned(Solid solid, Vec3 about, Vec3 degrees);
 Solid BothSides(Solid right); ///< with its mirror image left of x = 0
+Solid AllCorners(Solid one);  ///< with its mirror images about x = 0 and z = 0
+Solid AllSides(Solid right);  ///< of what lies to the right and is its own mirror image about z = 0: the same on all four sides
 
 } // namespace Korvane::Content

@@ -28,6 +28,8 @@ public:
     /// Its place is the middle of its floor, not that of its body. So many layers of cells stand in the ground.
     void StandOnOrigin(int buried = 0) { stamp.origin.y = static_cast<float>(-buried) * stamp.voxelSize; }
 
+    void StandAt(Vec3 corner) { stamp.origin = corner; } ///< metres, of the grid's own corner
+
     const VoxelStamp& Stamp() const { return stamp; }
 
 private:
