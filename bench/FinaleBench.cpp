@@ -23,11 +23,10 @@ struct Shot {
     float at;
     Vec3 from, to;
 };
-constexpr Vec3 Near{-22, 18, -27};
+constexpr Vec3 Far{-26, 22, -33};
 constexpr Shot Shots[] = {
-    {"1-hangs", 1.4f, {-24, 30, -24}, {0, 54, 0}}, {"2-falls", 2.7f, {-24, 22, -24}, {0, 30, 4}},
-    {"3-strikes", 4.1f, Near, {4, 20, 10}},        {"4-bursts", 6.8f, {-24, 24, -27}, {4, 14, 10}},
-    {"5-escape", 13.5f, Near, {4, 14, 10}},        {"6-locks", 16, {-12, 12, -8}, {0, 9.5f, 0}},
+    {"1-hangs", 1.4f, Far, {0, 85, 0}},    {"2-falls", 3.5f, Far, {0, 55, 0}}, {"3-strikes", 6.5f, Far, {0, 24, 0}},
+    {"4-bursts", 11.5f, Far, {4, 10, 10}}, {"5-escape", 18, Far, {4, 10, 10}}, {"6-locks", 21, {-12, 7, -8}, {0, 4.5f, 0}},
 };
 
 /// The whole end of a fusion spire: what it takes of the main thread alone, or as a pilot has it, drawn at half resolution.

@@ -1,29 +1,27 @@
 #pragma once
 #include "game/finale/FusionCoreSever.h"
+#include "game/vault/AncientFusionVaultBuilder.h"
 #include "game/voxels/VoxelWorld.h"
-
-#include <array>
 
 namespace Korvane::Gameplay {
 class ExitPortal;
 class MissionController;
 } // namespace Korvane::Gameplay
 
-/// A round vault with a fusion spire that hangs by four clamps above the floor at height 0: for tests, benchmarks and
-/// pictures of how it ends. Its axis is x = z = 0.
+/// The vault's own spire in a smaller room, made of the same kind of pieces: for tests, benchmarks and pictures of how it ends.
 class FinaleHall {
 public:
-    static constexpr float Radius = 38, Height = 104; ///< of the air, in metres
-    static constexpr float ClampHeight = 84, ClampsOut = 6;
-    static constexpr Engine::Vec3 Core{0, 54, 0};
+    static constexpr float Radius = 44, Floor = -5; ///< of the air, in metres; the floor's height
+    static constexpr Engine::Vec3 Core{0, 94, 0};
 
-    FinaleHall();
+    enum class Locks { Open, Closed }; ///< on the clamps
+    explicit FinaleHall(Locks locks = Locks::Open);
     /// Shoots one clamp through.
     void Cut(int clamp);
     void CutAll();
 
     Engine::SceneObject& root;
-    std::vector<Engine::Vec3> clamps;
+    Korvane::Monuments::AncientFusionVaultBuilder::Report report;
     Korvane::Voxels::VoxelWorld* spire = nullptr;
     Korvane::Gameplay::ReactorCore* core = nullptr;
     Korvane::Gameplay::FusionCoreSever* sever = nullptr;
@@ -31,7 +29,5 @@ public:
     Korvane::Gameplay::MissionController* mission = nullptr;
 
 private:
-    void BuildShell();
     void BuildRoom();
-    void BuildSpire();
 };

@@ -1,13 +1,16 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
+#include "game/campaign/AnchorSocket.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/MissionController.h"
 #include "game/finale/DigitLock.h"
 #include "game/finale/FusionCollapse.h"
+#include "game/finale/VaultPart.h"
 #include "game/finale/VolatileCore.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/hazards/ElectricalArcHazard.h"
+#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/pilot/ShardCount.h"
@@ -41,7 +44,7 @@ TEST(Finale, TheSpireFallsBurstsAndTheEscapeBegins)
     ASSERT_EQ(hall.sever->CurrentState, State::Falling);
     const Ref<FusionCollapse> fall = FusionCollapse::Current;
     ASSERT_TRUE(fall);
-    EXPECT_NEAR(fall->Floor, 0, 0.01f);
+    EXPECT_NEAR(fall->Floor, FinaleHall::Floor, 0.01f);
 
     float stood = 0, dropped = -1, mostChunks = 0;
     int sections = 0, busiest = 0;
@@ -64,7 +67,7 @@ TEST(Finale, TheSpireFallsBurstsAndTheEscapeBegins)
     EXPECT_EQ(sections, FusionCollapse::SliceCount);
     EXPECT_NEAR(fall->Released, 1.6f, 0.02f);
     EXPECT_NEAR(dropped, 1.67f, 0.06f);
-    EXPECT_NEAR(hall.sever->FallDistance, FinaleHall::Core.y - 9, 0.1f);
+    EXPECT_NEAR(hall.sever->FallDistance, FinaleHall::Core.y - FinaleHall::Floor - 9, 0.1f);
 
     // Eight strikes, six blasts, the burst.
     const std::vector<float>& hits = fall->Hits;
@@ -84,7 +87,22 @@ TEST(Finale, TheSpireFallsBurstsAndTheEscapeBegins)
     EXPECT_GT(arcs, 2u) << "lightning on the heap";
     EXPECT_EQ(mostChunks, FlyingWreckage::MaxChunks);
     EXPECT_LE(busiest, CollapseBudget::MaxPiecesPerFrame);
-    EXPECT_TRUE(VolatileCore::Current && VolatileCore::Current->Revealed);
+    ASSERT_TRUE(VolatileCore::Current && VolatileCore::Current->Revealed);
+    for (const DigitLock* lock : VolatileCore::Current->Object().AllInChildren<DigitLock>())
+        EXPECT_GT((lock->Pose().Rotation() * Up).y, 0.99f) << "its digit can be read, though the spire hung upside down";
+
+    int girders = 0, torn = 0;
+    for (const VoxelWorld* piece : hall.root.AllInChildren<VoxelWorld>(true)) {
+        girders += VaultPart::Is(*piece, VaultPart::Whole) && piece->IsRetired();
+        if (piece->Object().Name() != "Room Piece")
+            continue;
+        ++torn;
+        const Vec3 middle = piece->WorldBounds().Centre();
+        EXPECT_LT(glm::length(Vec2{middle.x, middle.z}), FinaleHall::Radius + 3) << "it sticks in a wall";
+        EXPECT_LT(middle.y, 40) << "it never came down";
+    }
+    EXPECT_GT(girders, 2);
+    EXPECT_GT(torn, 12);
     EXPECT_TRUE(play.Complaints().empty()) << play.Complaints().front();
 }
 
@@ -92,12 +110,13 @@ TEST(Finale, OnlyABigLossWithEnoughOfTheCoreSevers)
 {
     struct Case {
         const char* what;
-        int lost, fragment, coreCells;
+        int shotFirst, lost, fragment, coreCells;
         bool severs;
     };
-    for (const Case& c : {Case{"1500 lost", 1500, 1000, 30, false}, Case{"1501 lost", 1501, 1000, 30, true},
-                          Case{"a small fragment", 2000, 999, 30, false}, Case{"15 % of 30 is 4.5: 4", 2000, 1000, 4, true},
-                          Case{"too little of the core", 2000, 1000, 3, false}}) {
+    for (const Case& c : {Case{"1500 lost", 0, 1500, 1000, 30, false}, Case{"1501 lost", 0, 1501, 1000, 30, true},
+                          Case{"a small fragment", 0, 2000, 999, 30, false}, Case{"15 % of 30 is 4.5: 4", 0, 2000, 1000, 4, true},
+                          Case{"too little of the core", 0, 2000, 1000, 3, false},
+                          Case{"most of it was shot out before", 20, 2000, 1000, 2, true}}) {
         SCOPED_TRACE(c.what);
         Play play;
         SceneObject& root = SceneObject::Create("Root");
@@ -114,6 +133,11 @@ TEST(Finale, OnlyABigLossWithEnoughOfTheCoreSevers)
         auto& sever = spire.Object().Add<FusionCoreSever>();
         sever.Init(spire, &core, Zero, {});
         std::vector<Int3> gone;
+        for (int i = 0; i < c.shotFirst; ++i)
+            gone.push_back(spire.Coord(i));
+        spire.RemoveCells(gone);
+        sever.Tick(Time::FixedStep);
+        gone.clear();
         for (int i = 0; i < c.lost; ++i)
             gone.push_back(spire.Coord(30 + i));
         spire.RemoveCells(gone);
@@ -148,22 +172,41 @@ TEST(Finale, ACoreThatIsShotToPiecesEndsTheMissionToo)
 TEST(Finale, ClampsStayCutWhenTheLevelIsBuiltAgain)
 {
     Play play;
-    FusionCoreSever::CutCells saved;
     int left = 0;
     {
         FinaleHall hall;
-        hall.sever->RememberCuts(hall.clamps, saved);
         hall.Cut(1);
         play.Seconds(0.3f);
         left = hall.spire->SolidCount;
-        EXPECT_GT(saved.size(), 100u);
+        EXPECT_GT(CampaignRunState::Ensure().severedClampCells.size(), 100u);
         hall.root.DestroyNow();
     }
     FinaleHall again;
-    again.sever->RememberCuts(again.clamps, saved);
     EXPECT_EQ(again.spire->SolidCount, left);
     play.Seconds(0.6f);
     EXPECT_EQ(again.sever->ClampsIntact(), 3);
+}
+
+TEST(Finale, NobodyGetsPastTheLocks)
+{
+    Play play;
+    FinaleHall hall(FinaleHall::Locks::Closed);
+    play.Frame();
+    const int64_t core = hall.spire->CountType(VoxelType::DataCore);
+    hall.CutAll();
+    for (const Vec3 at : {FinaleHall::Core, Vec3{0, 180, 0}, Vec3{0, 150, 0}, Vec3{13, 130, 13}, Vec3{0, 104, 0}})
+        hall.spire->CarveSphere(at, 20);
+    play.Seconds(0.5f);
+    EXPECT_EQ(hall.sever->CurrentState, State::Attached);
+    EXPECT_EQ(hall.sever->ClampsIntact(), 4);
+    EXPECT_EQ(hall.spire->CountType(VoxelType::DataCore), core);
+
+    for (const Ref<AnchorSocket>& socket : AnchorSocket::All)
+        socket->Unlocked = true;
+    play.Seconds(0.5f);
+    hall.spire->CarveSphere(FinaleHall::Core, 20);
+    play.Frame();
+    EXPECT_EQ(hall.mission->CurrentPhase, Phase::Escape) << "with four keys the core itself breaks, too";
 }
 
 namespace {

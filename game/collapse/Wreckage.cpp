@@ -5,6 +5,7 @@
 #include "engine/physics/LooseBody.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/fx/FxSystem.h"
+#include "game/voxels/FindCells.h"
 #include "game/voxels/FragmentGlowFade.h"
 #include "game/voxels/FragmentKillZone.h"
 #include "game/voxels/VoxelWorld.h"
@@ -61,7 +62,11 @@ uint32_t Wreckage::Hash(Int3 cell)
     return 1283419601u * c.x + 1210229737u * c.y + 2864955997u * c.z + 3525118277u;
 }
 
-Wreckage::Cells Wreckage::Solid(VoxelWorld& world) { return Solid(world.VoxelData(), world.Dims); }
+Wreckage::Cells Wreckage::Solid(const VoxelWorld& world)
+{
+    static const auto All = Voxels::MaterialSet::Where([](Voxels::VoxelType type) { return type != Voxels::VoxelType::Air; });
+    return Voxels::FindCells(world.VoxelReader(), {Int3{0}, world.Dims - 1}, All);
+}
 
 Wreckage::Cells Wreckage::Solid(std::span<const uint8_t> cells, Int3 dims)
 {

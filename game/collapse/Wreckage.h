@@ -26,8 +26,8 @@ using Cells = std::vector<Int3>;
 
 uint32_t Hash(Int3 cell); ///< scatters what should look like chance, the same everywhere
 
-/// All that is not air, x fastest, then y, then z. The world must not be paged.
-Cells Solid(Voxels::VoxelWorld& world);
+/// All that is not air, x fastest, then y, then z.
+Cells Solid(const Voxels::VoxelWorld& world);
 Cells Solid(std::span<const uint8_t> cells, Int3 dims); ///< of a copy, on any thread
 Int3 Corner(const Cells& cells);                        ///< their least coordinates: where the grid of a copy begins
 

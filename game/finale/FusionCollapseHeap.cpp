@@ -26,7 +26,7 @@ bool EscapeIsOver()
     return mission && mission->CurrentPhase != MissionController::Phase::Escape;
 }
 
-/// The solid cells of a ball.
+/// The cells of a ball that can break.
 Wreckage::Cells Ball(const VoxelWorld& world, Int3 middle, float radius)
 {
     Wreckage::Cells found;
@@ -35,7 +35,8 @@ Wreckage::Cells Ball(const VoxelWorld& world, Int3 middle, float radius)
         for (int y = -reach; y <= reach; ++y)
             for (int x = -reach; x <= reach; ++x)
                 if (static_cast<float>(x * x + y * y + z * z) <= radius * radius)
-                    if (const Int3 cell = middle + Int3{x, y, z}; world.Get(cell) != VoxelType::Air)
+                    if (const Int3 cell = middle + Int3{x, y, z};
+                        world.Get(cell) != VoxelType::Air && world.Get(cell) != VoxelType::Bedrock)
                         found.push_back(cell);
     return found;
 }
@@ -143,6 +144,19 @@ struct Loosened {
     Vec3 at{0}, velocity{0};
 };
 
+/// From a cell inside a wall to the last one before the open, that way. Pieces are torn out there: deeper ones would have no
+/// way out.
+Int3 ToSurface(const VoxelWorld& source, Int3 cell, Vec3 way)
+{
+    const Vec3 step = source.Pose().DirectionToLocal(way);
+    for (Vec3 at = Vec3(cell) + 0.5f;;) {
+        const Int3 next(glm::floor(at += step));
+        if (source.Get(next) == VoxelType::Air)
+            return cell;
+        cell = next;
+    }
+}
+
 /// Somewhere in a ceiling or wall where the pilot may see it fall.
 Loosened TearOut(const VoxelWorld& source, VaultPart::Trait part, Vec3 axis)
 {
@@ -150,9 +164,10 @@ Loosened TearOut(const VoxelWorld& source, VaultPart::Trait part, Vec3 axis)
     Random& dice = EffectRandom();
     const bool wall = part == VaultPart::Wall;
     for (int i = 0; i < Tries; ++i) {
-        const Int3 cell{dice.Range(0, source.Dims.x), dice.Range(0, source.Dims.y), dice.Range(0, source.Dims.z)};
+        Int3 cell{dice.Range(0, source.Dims.x), dice.Range(0, source.Dims.y), dice.Range(0, source.Dims.z)};
         if (source.Get(cell) == VoxelType::Air)
             continue;
+        cell = ToSurface(source, cell, wall ? Normalised((axis - source.VoxelCenterWorld(cell)) * Level) : Down);
         const Vec3 at = source.VoxelCenterWorld(cell);
         const float away = glm::length((at - axis) * Level);
         if (wall ? away >= 90 || at.y < 24 || at.y > 90 : away < 12 || away > 72 || at.y >= 175)
@@ -222,17 +237,16 @@ RubbleQueue::Release FusionCollapse::RoomFall(VaultPart::Trait wanted)
         const float heat = dice.Range(0.12f, 0.45f);
         LooseBody& body = Wreckage::Loosen(*piece, voxels, heat, dice.Range(3.0f, 6.0f));
         body.mass = std::max(2.0f, 0.02f * static_cast<float>(voxels));
-        const Vec3 way = Normalised(velocity);
-        body.ResetPose(body.Position() + way * 2.5f, body.Rotation()); // clear of the hole that it leaves
         body.SetVelocity(velocity);
-        body.SetSpin(dice.InUnitSphere() * (whole ? 0.6f : 2.5f));
         flying.Keep({.kind = FlyingWreckage::Kind::Room,
                      .world = piece,
                      .body = body,
-                     .radius = piece->VoxelSize() * std::cbrt(static_cast<float>(voxels)) * 0.7f});
+                     .radius = piece->VoxelSize() * std::cbrt(static_cast<float>(voxels)) * 0.7f,
+                     .ghostSpin = dice.InUnitSphere() * (whole ? 0.6f : 2.5f),
+                     .ghost = true}); // until it is clear of the hole that it leaves
         if (auto* effects = FX::FxSystem::Instance()) {
             effects->Flash(at, {1, 0.72f, 0.4f, 1}, 500, 30, 0.5f);
-            effects->Sparks(at, -way, 40, {1, 0.55f, 0.15f, 1}, 3, 14, 1.5f, 4, 1.2f, 0.2f);
+            effects->Sparks(at, -Normalised(velocity), 40, {1, 0.55f, 0.15f, 1}, 3, 14, 1.5f, 4, 1.2f, 0.2f);
         }
         KorvaneAudio::PlayAt(SoundId::CollapseThump, at);
     };

@@ -3,10 +3,12 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/campaign/AnchorSocket.h"
 #include "game/finale/FusionCollapse.h"
 #include "game/finale/VolatileCore.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/voxels/FindCells.h"
 #include "game/voxels/FragmentGlowFade.h"
 #include "game/voxels/VoxelWorld.h"
 
@@ -22,7 +24,7 @@ void FusionCoreSever::Init(VoxelWorld& spireWorld, ReactorCore* reactorCore, Vec
     core = reactorCore;
     clampTargets = std::move(clamps);
     corePos = coreWorld;
-    initialCore = HasSpire() ? spire->CountType(VoxelType::DataCore) : 0;
+    coreCells = HasSpire() ? spire->CountType(VoxelType::DataCore) : 0;
     lastSolid = HasSpire() ? spire->SolidCount : 0;
     FallElapsed = FallDistance = 0;
     CurrentState = State::Attached;
@@ -40,6 +42,32 @@ int FusionCoreSever::ClampsIntact() const
 {
     return static_cast<int>(
         std::ranges::count_if(clampTargets, [](const Ref<ScanTarget>& clamp) { return clamp && clamp->IsEnabled(); }));
+}
+
+// ---- What can't be broken yet ---------------------------------------------------------------------------------------
+
+void FusionCoreSever::Guard(const std::vector<Vec3>& clamps)
+{
+    if (!HasSpire())
+        return;
+    static const auto Carries =
+        Voxels::MaterialSet::Where([](VoxelType type) { return type == VoxelType::AnchorClamp || type == VoxelType::DataCore; });
+    std::vector<bool>& sealed = spire->SealedCells();
+    for (const Int3 cell : Voxels::FindCells(spire->VoxelReader(), {Int3{0}, spire->Dims - 1}, Carries)) {
+        const Vec3 at = spire->VoxelCenterWorld(cell);
+        sealed[spire->Index(cell)] =
+            std::ranges::none_of(clamps, [&](Vec3 clamp) { return glm::distance(at, clamp) <= ClampReach; });
+    }
+    guarded = true;
+}
+
+void FusionCoreSever::FreeCore()
+{
+    static const auto Core = Voxels::MaterialSet::Where([](VoxelType type) { return type == VoxelType::DataCore; });
+    std::vector<bool>& sealed = spire->SealedCells();
+    for (const Int3 cell : Voxels::FindCells(spire->VoxelReader(), {Int3{0}, spire->Dims - 1}, Core))
+        sealed[spire->Index(cell)] = false;
+    guarded = false;
 }
 
 // ---- What earlier attempts have cut ---------------------------------------------------------------------------------
@@ -106,21 +134,26 @@ void FusionCoreSever::Tick(float seconds)
     if (seconds <= 0 || cutTimer >= CutCheckSeconds) {
         cutTimer = 0;
         RecordCuts();
+        if (guarded && std::ranges::none_of(AnchorSocket::All, [](auto& socket) { return socket && !socket->Unlocked; }))
+            FreeCore();
     }
-    if (spire->SolidCount < lastSolid - BigLoss)
-        if (VoxelWorld* fragment = FindCoreFragment())
-            Sever(*fragment);
-    const bool hurt = spire->SolidCount < lastSolid;
+    const int lost = lastSolid - spire->SolidCount;
+    if (lost <= 0)
+        return;
     lastSolid = spire->SolidCount;
-    if (hurt && CurrentState == State::Attached && initialCore > 0 && spire->CountType(VoxelType::DataCore) == 0)
+    const int64_t coreBefore = std::exchange(coreCells, spire->CountType(VoxelType::DataCore));
+    VoxelWorld* fragment = lost > BigLoss ? FindCoreFragment(coreBefore) : nullptr;
+    if (fragment)
+        Sever(*fragment);
+    else if (coreBefore > 0 && coreCells == 0)
         core->Detonate(corePos); // shot to pieces, or cut out bit by bit: there is nothing left to drop
 }
 
 /// The loose piece that holds most of the core, if that is enough of it.
-VoxelWorld* FusionCoreSever::FindCoreFragment() const
+VoxelWorld* FusionCoreSever::FindCoreFragment(int64_t coreBefore) const
 {
     VoxelWorld* found = nullptr;
-    int64_t most = std::max(1, Round(static_cast<float>(initialCore) * LeastCore)) - 1;
+    int64_t most = std::max(1, Round(static_cast<float>(coreBefore) * LeastCore)) - 1;
     for (const Ref<VoxelWorld>& world : VoxelWorld::All) {
         if (!world || world == spire || !world->IsInitialized() || world->SolidCount < LeastFragment ||
             !world->Object().Name().starts_with("Fragment"))
@@ -142,8 +175,10 @@ void FusionCoreSever::Sever(VoxelWorld& fragment)
     FallElapsed = 0;
     core->Follow(&fragment.Object(), fragment.Pose().PointToLocal(corePos));
     for (const Ref<ScanTarget>& clamp : clampTargets)
-        if (clamp)
+        if (clamp) {
             clamp->SetEnabled(false);
+            clamp->Object().SetActive(false); // its lock would hang in the air
+        }
     for (const Ref<SceneObject>& mounted : Attachments)
         if (mounted)
             mounted->SetActive(false);

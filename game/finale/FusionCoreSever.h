@@ -31,7 +31,7 @@ public:
     static constexpr float CutCheckSeconds = 0.25f;
     static constexpr int BigLoss = 1500;       ///< cells in one step; only after more does it look for the core
     static constexpr int LeastFragment = 1000; ///< cells
-    static constexpr float LeastCore = 0.15f;  ///< share of the core that must have come off
+    static constexpr float LeastCore = 0.15f;  ///< share that must have come off of what the core was just before
 
     inline static Ref<FusionCoreSever> Current;
     static void ResetStatics() { Current = nullptr; }
@@ -43,6 +43,9 @@ public:
 
     /// Call it once the spire is filled.
     void Init(Voxels::VoxelWorld& spireWorld, ReactorCore* reactorCore, Vec3 coreWorld, std::vector<Ref<ScanTarget>> clamps);
+    /// From now on nobody gets past the locks on the clamps: what links the roof and the core breaks at the clamps alone, and
+    /// the core itself not before each has its key.
+    void Guard(const std::vector<Vec3>& clamps);
     /// Cuts again what an earlier attempt has cut, and writes all that follows to `saved`, which must outlive it.
     void RememberCuts(const std::vector<Vec3>& clamps, CutCells& saved);
     void RecordCuts();
@@ -58,7 +61,8 @@ protected:
 
 private:
     bool HasSpire() const;
-    Voxels::VoxelWorld* FindCoreFragment() const;
+    void FreeCore();
+    Voxels::VoxelWorld* FindCoreFragment(int64_t coreBefore) const;
     void Sever(Voxels::VoxelWorld& fragment);
     void Detonate();
 
@@ -66,9 +70,10 @@ private:
     Ref<ReactorCore> core;
     Ref<FusionCollapse> collapse;
     std::vector<Ref<ScanTarget>> clampTargets;
-    int64_t initialCore = 0; ///< cells
-    int lastSolid = 0;       ///< of the spire, after the last step
-    Vec3 corePos{0};         ///< where it was built
+    int64_t coreCells = 0; ///< that are still on the spire, after the last step
+    int lastSolid = 0;     ///< of the spire, likewise
+    Vec3 corePos{0};       ///< where it was built
+    bool guarded = false;  ///< the core
 
     std::vector<Int3> standing; ///< cells of clamps that aren't cut yet
     CutCells* cut = nullptr;    ///< the run's own; none outside a campaign

@@ -29,7 +29,7 @@ constexpr Color RingColor{1, 0.55f, 0.18f, 1};
 VolatileCore& VolatileCore::Begin(Vec3 at, Voxels::VoxelWorld* shell, SceneObject* parent)
 {
     SceneObject& object = SceneObject::Create("Volatile Core", parent);
-    object.Pose().SetPosition(at);
+    object.Pose().SetPose(at, NoTurn); // its parent may hang upside down, and digits must be read
     auto& core = object.Add<VolatileCore>();
     Random& dice = EffectRandom();
     for (int i = 0; i < Digits; ++i) {

@@ -164,6 +164,8 @@ void VoxelWorld::LetGo(VoxelWorld& piece, const Motion& motion)
     if (CollapsesInStages && !dynamicBody && TakeSlice && TakeSlice(*this, piece, piece.SolidCount))
         return;
     body.SetKinematic(false);
+    if (motion.spin == Zero) // a large piece takes long to weigh, and whoever moves it by hand never asks
+        return body.SetVelocity(motion.velocity);
     body.SetVelocity(motion.At(body.CentreOfMass()));
     body.SetSpin(motion.spin);
 }
