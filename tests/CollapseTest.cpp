@@ -159,9 +159,10 @@ TEST_F(Collapse, SlicesPartIntoSegmentsThatDropOneAfterAnother)
         VoxelWorld& slab = Slab({cells, 6, 6});
         ASSERT_TRUE(BigCollapse::Take(source, slab, slab.SolidCount));
         BigCollapse& fall = *BigCollapse::Active.back();
+        SceneObject& level = *slab.Object().Parent(); // the slab itself goes when it parts
         std::map<const LooseBody*, float> released;
         Watch(12, [&] {
-            for (auto* body : slab.Object().Parent()->AllInChildren<LooseBody>())
+            for (auto* body : level.AllInChildren<LooseBody>())
                 if (!body->IsKinematic() && fall.Hits.empty())
                     released.try_emplace(body, fall.Age);
             return fall.Done;

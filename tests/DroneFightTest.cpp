@@ -105,11 +105,14 @@ TEST_F(DroneFight, DiesOfItsEyesAndTheRunRemembersIt)
     play.Frame();
     EXPECT_EQ(scout.Current(), State::Combat); // hit: no time to hesitate
     hull.CarveSphere(hull.VoxelCenterWorld({6, 6, 0}), 0.2f);
+    bool died = false;
+    VoxelDroneAI::Killed.Add(pilot, [&](VoxelDroneAI& drone) {
+        drone.NetState(State::Patrol); // a message that comes too late
+        died = drone.Current() == State::Dead;
+    });
     play.Frame();
-    EXPECT_EQ(scout.Current(), State::Dead);
+    EXPECT_TRUE(died);
     EXPECT_TRUE(run.killedEnemies.contains("enemy:Scout"));
-    scout.NetState(State::Patrol);
-    EXPECT_EQ(scout.Current(), State::Dead);
 }
 
 TEST_F(DroneFight, FiresBurstsOnTheBeat)
@@ -128,6 +131,28 @@ TEST_F(DroneFight, FiresBurstsOnTheBeat)
             EXPECT_TRUE(wait > 1.7f && wait < 2.9f + 2 * Step) << i << ' ' << wait;
     }
     EXPECT_LT(pilot.Shield, 100);
+}
+
+TEST_F(DroneFight, HuntsThroughTheFurnitureOfASleepingRoomAndStopsBeforeWalls)
+{
+    const auto block = [](Vec3 corner) -> VoxelWorld& {
+        VoxelWorld& made = SolidBox({32, 32, 4}, Korvane::Voxels::Connectivity::None, VoxelType::Concrete);
+        made.Pose().SetPosition(corner);
+        return made;
+    };
+    block({-4, -4, 8}).Object().SetActive(false);
+    block({-4, -4, 20});
+    scout.detectRange = 0;
+    scout.Alert({0, 0, 30}, false);
+    float farthest = 0, longest = 0;
+    for (int frame = 0; frame < 10 * 64; ++frame) {
+        const Vec3 before = scout.Center();
+        play.Frame();
+        farthest = std::max(farthest, scout.Center().z);
+        longest = std::max(longest, glm::distance(before, scout.Center()));
+    }
+    EXPECT_GT(farthest, 12);
+    EXPECT_LE(longest, scout.maxSpeed * Step * 1.01f);
 }
 
 /// Twenty drones of all styles are called from room to room for five minutes.

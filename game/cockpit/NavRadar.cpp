@@ -60,8 +60,10 @@ void NavRadar::Started()
 {
     cam = Object().Get<Camera>();
     vitals = Object().GetInParents<PlayerVitals>();
-    if (vitals)
-        vitals->Died.Add(*this, [this] {
+    if (!vitals)
+        return;
+    for (auto* turn : {&vitals->Died, &vitals->Revived}) // who revives may do so in another level
+        turn->Add(*this, [this] {
             explorer.Reset();
             cachedSliceTex.reset();
         });

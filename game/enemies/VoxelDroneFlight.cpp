@@ -254,7 +254,7 @@ Vec3 VoxelDroneAI::ClampMoveAgainstWalls(Vec3 from, Vec3 to)
     if (!wall)
         wall = Physics::Ray(from, move, length + 0.5f * radius, walls);
     if (wall) {
-        const Vec3 part = move * (std::max(0.0f, wall.distance - 0.06f) / length);
+        const Vec3 part = move * (std::clamp(wall.distance - 0.06f, 0.0f, length) / length);
         Vec3 rest = ProjectOnPlane(move - part, wall.normal);
         velocity = ProjectOnPlane(velocity, wall.normal);
         to = from + part;
@@ -266,7 +266,7 @@ Vec3 VoxelDroneAI::ClampMoveAgainstWalls(Vec3 from, Vec3 to)
     } else if (fixedTick % 8 != 0) {
         return to;
     }
-    if (!VoxelWorld::IsSolidStructureAt(to, 0.15f, &Object()))
+    if (!Physics::Overlaps(to, 0.15f, Walls())) // what sleeps with its room is in nobody's way
         return to;
     velocity = Zero;
     return lastValidAir;

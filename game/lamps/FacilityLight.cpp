@@ -125,7 +125,7 @@ void FacilityLight::Glitch(float from, uint32_t seed, bool blast, bool withSurge
 
 void FacilityLight::Flicker(float levelTime, float now)
 {
-    if (!lamp || LevelInfo::Current().isEscaping) // the alarm has the lamps now
+    if (!lamp)
         return;
     float power = faulty ? PowerCurves::LampSurge(levelTime) : 1;
     if (pulses)
@@ -136,6 +136,8 @@ void FacilityLight::Flicker(float levelTime, float now)
         if (t >= (glitchBlast ? PowerCurves::ShockSeconds : PowerCurves::DipLength(glitchSurge)))
             glitchAt = -1;
     }
+    if (LevelInfo::Current().isEscaping)
+        power = 1; // the alarm has the lamps now
     if (power != surge)
         lamp->Dim(Power, surge = power);
 }

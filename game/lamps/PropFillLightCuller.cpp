@@ -27,9 +27,9 @@ void Refresh(size_t from, size_t to)
         }
         const float away = eye ? glm::distance(light->Pose().Position(), eye->Pose().Position()) : 0;
         light->SetEnabled(away < PropFillLightCuller::CullMeters);
-        if (!LevelInfo::Current().isEscaping)
-            light->Dim(Distance, Clamp01((PropFillLightCuller::CullMeters - away) /
-                                         (PropFillLightCuller::CullMeters - PropFillLightCuller::FadeStartMeters)));
+        constexpr float FadeMeters = PropFillLightCuller::CullMeters - PropFillLightCuller::FadeStartMeters;
+        const bool alarm = LevelInfo::Current().isEscaping; // then it has the lamps
+        light->Dim(Distance, alarm ? 1 : Clamp01((PropFillLightCuller::CullMeters - away) / FadeMeters));
     }
 }
 
