@@ -29,6 +29,19 @@ void EnterCave(benchmark::State& state)
     Scenes::Loaded.Remove(loaded);
 }
 
+/// How long one waits for the next life.
+void ReturnToFacility(benchmark::State& state)
+{
+    Play play;
+    const auto enter = [&] {
+        Scenes::Load("CampaignFacility");
+        play.Frames(3);
+    };
+    enter();
+    for (auto _ : state)
+        enter();
+}
+
 /// 170 million cells of rock in which a hundred missiles went off: cells, heat and collider.
 void HugeWorld(benchmark::State& state)
 {
@@ -82,6 +95,7 @@ void BlowUpHugeWorld(benchmark::State& state)
 
 // Seeds of the median cave and of the largest among a thousand.
 BENCHMARK(EnterCave)->Arg(207)->Arg(926)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+BENCHMARK(ReturnToFacility)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime()->Iterations(5);
 BENCHMARK(FillHugeWorld)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
 BENCHMARK(BlowUpHugeWorld)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 BENCHMARK(HugeWorld)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);

@@ -47,6 +47,7 @@ struct FacilityBox {
     BoxShape shape = BoxShape::Box;
     int theme = 0; ///< of a space its biome; of a door frame what hangs in it: see `FrameTheme`
 
+    bool operator==(const FacilityBox&) const = default;
     Vec3 Size() const { return max - min; }
     Vec3 Center() const { return (min + max) / 2.0f; }
     Bounds Volume() const { return {min, max}; }
