@@ -106,12 +106,13 @@ TEST(GeneratedFacility, IsOpenFromTheGateToKeycardsAndExit)
         }
 }
 
-/// With all keycards, which it doesn't stop to fetch; answers with how far it came.
-static ::testing::AssertionResult FliesToTheCore(int planet)
+/// With all keycards, which it doesn't stop to fetch; answers with how far it came, and what it died of.
+static ::testing::AssertionResult FliesToTheCore(int planet, int sector = 1, bool mortal = false)
 {
     CampaignFacilityBuilder::EditorGeneratedSeed = planet;
     Play play;
     auto& run = CampaignRunState::Ensure();
+    run.PrepareSector(sector);
     Scenes::Load("CampaignFacility");
     play.Frames(3);
     for (const KeycardColor color : {KeycardColor::Blue, KeycardColor::Red, KeycardColor::Gold})
@@ -136,11 +137,16 @@ static ::testing::AssertionResult FliesToTheCore(int planet)
     way.push_back({inside, 4});
 
     ScriptedPilot pilot(play, *FindFirst<Flight::ShipFlightController>());
-    PlayerVitals::Invincible = true; // it flies straight on, whoever shoots at it
-    const bool there = pilot.Fly(way, 5, 1500),
-               shot = there && pilot.ShootOut(FindFirst<ReactorCore>(), Voxels::VoxelType::DataCore, 90);
+    PlayerVitals::Invincible = !mortal; // else it flies straight on, whoever shoots at it
+    bool there = true, shot = false;
+    for (int tries = mortal ? 5 : 1; there && !shot && tries > 0; --tries) {
+        there = pilot.Fly(way, 5, 1500);
+        shot = there && pilot.ShootOut(FindFirst<ReactorCore>(), Voxels::VoxelType::DataCore, 90);
+    }
     PlayerVitals::Invincible = false;
     CampaignFacilityBuilder::EditorGeneratedSeed = 0;
+    for (const auto& [by, at, seconds] : pilot.Losses)
+        fmt::print("lost at {:.0f} {:.0f} {:.0f} to {}, {:.1f} s after it was whole\n", at.x, at.y, at.z, by, seconds);
     if (shot)
         return ::testing::AssertionSuccess();
     return ::testing::AssertionFailure() << "planet " << planet << (there ? ": the core stands" : ": stuck before ")
@@ -148,6 +154,13 @@ static ::testing::AssertionResult FliesToTheCore(int planet)
 }
 
 TEST(GeneratedFacility, CanBeFlownFromTheGateToItsCore) { EXPECT_TRUE(FliesToTheCore(7)); }
+
+/// `tools/testflight` runs it, for who wants to know what ends flights there.
+TEST(GeneratedFacility, DISABLED_TestFlight)
+{
+    const char *planet = std::getenv("KORVANE_PLANET"), *sector = std::getenv("KORVANE_SECTOR");
+    EXPECT_TRUE(FliesToTheCore(planet ? std::atoi(planet) : 7, sector ? std::atoi(sector) : 1, true));
+}
 
 TEST(GeneratedFacility, SeedsOfItsLevelsStay)
 {
