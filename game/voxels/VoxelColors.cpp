@@ -85,9 +85,10 @@ struct Known {
 
 Vec3 VoxelColors::Shown(Vec3 albedo)
 {
-    constexpr float Charcoal = 0.072f, Most = 5;
-    const float brightest = std::max({albedo.x, albedo.y, albedo.z, Charcoal / Most});
-    return albedo * std::max(Charcoal / brightest, 1.0f);
+    constexpr float Darkest = 0.09f, Most = 6;
+    const float brightest = std::max({albedo.x, albedo.y, albedo.z, 1e-4f}), square = brightest * brightest;
+    const float shown = std::sqrt(std::sqrt(square * square + Darkest * Darkest * Darkest * Darkest));
+    return albedo * std::min(shown / brightest, Most);
 }
 
 std::shared_ptr<const VoxelColors> VoxelColors::For(const Settings& settings)

@@ -33,8 +33,8 @@ struct VoxelColors {
     {
         return entry.emission.x > GlowingFrom || entry.emission.y > GlowingFrom || entry.emission.z > GlowingFrom;
     }
-    /// What the picture shows of a surface's colour. Lamps on the darkest walls would float in a void: such colours come up to
-    /// that of charcoal, but no more than fivefold, so that a black seam stays black.
+    /// What the picture shows of a surface's colour. Lamps on the darkest walls would float in a void: all dark colours come up
+    /// a little, the darkest most, but no more than sixfold, so that a black seam stays black.
     static Vec3 Shown(Vec3 albedo);
 };
 
