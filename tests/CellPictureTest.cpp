@@ -198,6 +198,34 @@ TEST(CellPicture, ALampLeavesTheNextRoomDarkHoweverThinTheWall)
     EXPECT_GT(changes(), 500);
 }
 
+/// Sectors sleep that way. Were it no wall meanwhile, all air about it would have to be looked at anew whenever one wakes.
+TEST(CellPicture, AWallStaysOneWhileItsPictureIsOff)
+{
+    Play play(true);
+    VoxelWorld& rock = World({48, 48, 48}, true, "Rock");
+    Fill(rock, {0, 0, 0}, rock.Dims, VoxelType::PanelLight);
+    Fill(rock, {2, 4, 2}, {30, 28, 30}, VoxelType::Air);
+    Finish(rock);
+    VoxelWorld& wall = World({32, 32, 2}, false, "Wall");
+    Fill(wall, {0, 0, 0}, wall.Dims, VoxelType::PanelLight);
+    wall.Pose().SetPosition({0, 0, 4});
+    Finish(wall);
+    Eye({4, 4, 1}, {4, 1, 3});
+    auto& lamp = SceneObject::Create("Lamp").Add<PointLight>(Color{1}, 30, 12);
+    lamp.Pose().SetPosition({4, 4, 6});
+    const auto changes = [&] {
+        lamp.SetEnabled(false);
+        const Picture dark = Shown(play);
+        lamp.SetEnabled(true);
+        return Different(dark, Shown(play));
+    };
+    EXPECT_LT(changes(), 5);
+    wall.Picture()->SetEnabled(false);
+    EXPECT_LT(changes(), 5);
+    wall.Object().Destroy();
+    EXPECT_GT(changes(), 500);
+}
+
 TEST(CellPicture, ShadowsOfASunStayWhereTheyAreWhileTheEyeFlies)
 {
     Play play(true);
