@@ -4,7 +4,7 @@
 #include "game/caves/TunnelBuilder.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fortress/CampaignGauntletBuilder.h"
-#include "game/monuments/CampaignHiveBuilder.h"
+#include "game/hive/CampaignHiveBuilder.h"
 #include "game/monuments/CampaignHubBuilder.h"
 #include "game/monuments/FloatingCityBuilder.h"
 #include "game/monuments/MonumentGardenBuilder.h"
@@ -82,7 +82,7 @@ void Build::Gauntlet(SceneObject& root, int seed)
 
 void Build::Hive(SceneObject& root, int seed)
 {
-    Monuments::CampaignHiveBuilder::BuildAll(root, seed);
+    Monuments::CampaignHiveBuilder::BuildAll(root, {.seed = seed});
     Log::Info("Campaign Hive seed {} built.", seed);
 }
 

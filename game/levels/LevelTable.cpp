@@ -36,7 +36,7 @@ constexpr Level Levels[] = {
     {Layout::CampaignFacility,     "CampaignFacility",     "SECTOR FACILITY",      "facility",     &Hall, {0, 3.5f, -3},    Setting::Facility,   SoundId::FacilityHum, Yes,  No,  Yes,  Yes,    "Sandbox Root",              Build::Facility,        &FacilityGuide},
     {Layout::CampaignGauntlet,     "CampaignGauntlet",     "BREACH GAUNTLET",      "gauntlet",     &Hall, {0, 3.5f, -0.5f}, Setting::Facility,   SoundId::FacilityHum, Yes,  No,  Yes,  No,     "Sandbox Root",              Build::Gauntlet,        &GauntletGuide},
     {Layout::CampaignFusionCore,   "CampaignFusionCore",   "FUSION CORE",          "fusion vault", &Hall, Vault,            Setting::FusionRoom, SoundId::CaveBed,     Yes,  No,  Yes,  Yes,    "Sandbox Root",              Build::FusionCore,      &FusionCoreGuide},
-    {Layout::CampaignHive,         "CampaignHive",         "THE HIVE",             "hive",         &Nest, {0, 0, 0},        Setting::Open,       SoundId::CaveBed,     Yes,  No,  Yes,  No,     "Sandbox Root",              Build::Hive,            &HiveGuide},
+    {Layout::CampaignHive,         "CampaignHive",         "THE HIVE",             "hive",         &Nest, {0, 46, -2},      Setting::Open,       SoundId::CaveBed,     Yes,  No,  Yes,  No,     "Sandbox Root",              Build::Hive,            &HiveGuide},
     {Layout::CampaignFloatingCity, "CampaignFloatingCity", "FLOATING CITY",        "cave",         &Dusk, {52, 16, -72},    Setting::Open,       SoundId::None,        Yes,  Yes, No,   No,     "Sandbox Root",              Build::FloatingCity,    &FloatingCityGuide, {-52, 2, 72},  4000,    60},
 };
 // clang-format on
