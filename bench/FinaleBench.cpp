@@ -23,7 +23,7 @@ struct Shot {
     float at;
     Vec3 from, to;
 };
-constexpr Vec3 Far{-26, 22, -33};
+constexpr Vec3 Far{-52, 10, -34};
 constexpr Shot Shots[] = {
     {"1-hangs", 1.4f, Far, {0, 85, 0}},    {"2-falls", 3.5f, Far, {0, 55, 0}}, {"3-strikes", 6.5f, Far, {0, 24, 0}},
     {"4-bursts", 11.5f, Far, {4, 10, 10}}, {"5-escape", 18, Far, {4, 10, 10}}, {"6-locks", 21, {-12, 7, -8}, {0, 4.5f, 0}},
@@ -38,15 +38,9 @@ void SpireComesDown(benchmark::State& state)
     std::vector<double> times;
     for (auto _ : state) {
         Play play(draw, 1.0f / 60, 1280, 720, folder ? 1 : 0.5f);
-        Surroundings& around = Scenes::Around();
-        around.sky = {0.050f, 0.056f, 0.072f, 1};
-        around.horizon = {0.036f, 0.040f, 0.052f, 1};
-        around.ground = {0.022f, 0.022f, 0.026f, 1};
-        around.fogColor = {0.014f, 0.017f, 0.024f, 1};
-        around.fogDensity = 0.005f;
         SceneObject::Create("Effects").Add<FX::FxSystem>();
         SceneObject::Create("Debris Pool").Add<FX::VoxelDebrisPool>();
-        FinaleHall hall;
+        FinaleHall hall(FinaleHall::Locks::Open, static_cast<int>(state.range(1)));
         auto& camera = SceneObject::Create("Eye").Add<Camera>();
         camera.main = camera.bloom = true;
         const auto look = [&](const Shot& shot) { camera.Pose().SetPose(shot.from, LookRotation(shot.to - shot.from)); };
@@ -73,4 +67,4 @@ void SpireComesDown(benchmark::State& state)
 
 } // namespace
 
-BENCHMARK(SpireComesDown)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(SpireComesDown)->Args({0, 1})->Args({1, 1})->Args({1, 2})->Args({1, 3})->Unit(benchmark::kMillisecond)->Iterations(1);

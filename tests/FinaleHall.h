@@ -15,7 +15,8 @@ public:
     static constexpr Engine::Vec3 Core{0, 94, 0};
 
     enum class Locks { Open, Closed }; ///< on the clamps
-    explicit FinaleHall(Locks locks = Locks::Open);
+    /// `variant`: in one of the vault's own halls, 1 to 3.
+    explicit FinaleHall(Locks locks = Locks::Open, int variant = 0);
     /// Shoots one clamp through.
     void Cut(int clamp);
     void CutAll();
@@ -30,4 +31,5 @@ public:
 
 private:
     void BuildRoom();
+    void BuildVaultHall();
 };

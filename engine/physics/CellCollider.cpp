@@ -224,9 +224,10 @@ void CellCollider::DescribeBlock(PieceBuilder& piece, Heap& heap, Int3 first) co
     const int chunk = first.x >> 4, shift = first.x & 15;
     if (grid.ChunkAt(chunk, first.y >> 4, first.z >> 4) == SolidityGrid::Open)
         return;
-    // A little smaller than the cells, so that a piece can leave the hole that it broke from.
-    constexpr float Shrunk = 0.92f;
-    const int parts = std::max(1, static_cast<int>(std::ceil(place.unit * 0.5f / PieceBuilder::LargestBall - 0.01f)));
+    // A little smaller than the cells, so that a piece can leave the hole that it broke from. The coarse cells of halls get one
+    // each, too: a heap of their rubble takes half a frame as it is.
+    constexpr float Shrunk = 0.92f, LargestBall = 0.25f;
+    const int parts = std::max(1, static_cast<int>(std::ceil(place.unit * 0.5f / LargestBall - 0.01f)));
     const float radius = 0.5f * Shrunk * place.unit / parts;
     for (int z = first.z; z < first.z + 8; ++z)
         for (int y = first.y; y < first.y + 8; ++y) {

@@ -7,6 +7,7 @@
 #include "engine/physics/LooseBody.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Light.h"
+#include "engine/render/Renderer.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
 #include "game/common/KorvaneLayers.h"
@@ -15,6 +16,7 @@
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/power/PowerShock.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/voxels/FindCells.h"
 
 namespace Korvane::Gameplay {
 
@@ -50,6 +52,22 @@ SectionPlan::Rule SpireRule(float height)
         .jagged = 5,
         .cubes = 50,
     };
+}
+
+/// Dust is pressed out from under what struck, and rolls along the floor the farther, the wider that was.
+void RollDust(Vec3 at, float width)
+{
+    constexpr Color Grey{0.30f, 0.27f, 0.24f, 0.5f};
+    constexpr float Drag = 2.2f; // of smoke: it comes as far as its speed by that
+    auto* effects = FX::FxSystem::Instance();
+    Random& dice = EffectRandom();
+    const int puffs = effects ? Round(0.7f * width) : 0;
+    for (int i = 0; i < puffs; ++i) {
+        const float angle = 2 * glm::pi<float>() * (static_cast<float>(i) + dice.Value()) / static_cast<float>(puffs);
+        const Vec3 out{std::sin(angle), 0, std::cos(angle)};
+        effects->Smoke(at + out * (0.4f * width), out * (Drag * width * dice.Range(0.35f, 0.9f)) + Up * dice.Range(0.5f, 4.0f),
+                       width * dice.Range(0.1f, 0.2f), dice.Range(2.5f, 5.0f), Grey);
+    }
 }
 
 } // namespace
@@ -178,17 +196,25 @@ void FusionCollapse::Hang()
     plan = nullptr;
     Section* home = nullptr;
     int64_t most = -1;
+    constexpr float Apart = 0.021f; // seconds: seams that glow in step cool in step, too, all in one frame
     for (Section& section : sections) {
         if (!section.world)
             continue;
         section.world->Object().SetActive(true);
         section.edge = Wreckage::Left(*section.world, section.edge, section.origin);
-        section.world->Glow(section.edge, SeamHeat);
+        const auto above = static_cast<float>(&sections.back() - &section);
+        section.darkAt = Hold * (0.3f + 0.2f * above) + EffectRandom().Range(0.0f, 0.25f);
+        Later(Apart * above, [&section] {
+            if (section.world)
+                section.world->Glow(section.edge, SeamHeat);
+        });
         if (const int64_t cells = section.world->CountType(VoxelType::DataCore); cells > most) {
             most = cells;
             home = &section;
         }
     }
+    if (home)
+        home->darkAt = INFINITY; // it has its own fire
     if (core && home) {
         coreCarrier = home->world->Object();
         core->Follow(coreCarrier.Get(), home->world->Pose().PointToLocal(home->centre));
@@ -197,6 +223,29 @@ void FusionCollapse::Hang()
         fallen->Retire();
         fallen->Object().SetActive(false);
     }
+}
+
+/// One after the other, from the torn end down, they flicker and go out.
+void FusionCollapse::FailLamps(Section& section)
+{
+    constexpr float Flickers = 0.45f; // seconds
+    static const auto Lamps = Voxels::MaterialSet::Where([](VoxelType type) {
+        const Voxels::VoxelPaletteEntry look = Voxels::VoxelPalette::Get(type);
+        const bool shines = glm::any(glm::greaterThan(Vec3(look.emission), Zero)) || type == VoxelType::SpireWindows;
+        return shines && type != VoxelType::DataCore;
+    });
+    if (Age < section.darkAt || !section.world)
+        return;
+    VoxelWorld& world = *section.world;
+    const bool out = Age > section.darkAt + Flickers;
+    for (Renderer* picture : world.Object().AllInChildren<Renderer>(true))
+        picture->overrides.Set("_EmissionScale", out || EffectRandom().Chance(0.5f) ? 1.0f : 0.15f);
+    if (!out)
+        return;
+    section.darkAt = INFINITY;
+    for (const Int3 cell : Voxels::FindCells(world.VoxelReader(), {Int3{0}, world.Dims - 1}, Lamps))
+        world.Repaint(cell, VoxelType::Obsidian);
+    KorvaneAudio::PlayAt(SoundId::FixtureOut, world.WorldBounds().Centre());
 }
 
 // ---- The fall -------------------------------------------------------------------------------------------------------
@@ -254,6 +303,7 @@ void FusionCollapse::Move(Section& section)
         ++broken;
         return;
     }
+    FailLamps(section);
     const float drop = Drop();
     section.world->Pose().SetPosition(section.basePos + Down * drop + shudder);
     if (Released < 0)
@@ -296,14 +346,24 @@ void FusionCollapse::Strike(Section& section, Vec3 middle, Vec3 velocity)
     const Vec3 off{dice.Range(-9.0f, 9.0f), dice.Range(0.0f, 4.0f), dice.Range(-9.0f, 9.0f)};
     FuelBlast(at + off, 26 + 1.5f * static_cast<float>(broken), BlastDamage);
     Carve(at, 4.5f);
-    if (core && coreCarrier && section.world && coreCarrier == &section.world->Object())
+    if (core && coreCarrier && section.world && coreCarrier == &section.world->Object()) {
         core->Follow(&Object(), Pose().PointToLocal(Heap())); // it glows on, buried
+        coreCarrier = nullptr;
+    }
     Scatter(section, at, velocity * 0.25f);
     Shrapnel(3, 24, 46);
     KorvaneAudio::PlayAt(SoundId::Collapse, at);
     Facility::PowerShock(at, 1);
-    Later(DustAfter,
-          [box = Bounds::Around(at, {0.7f * section.Width(), 1, 0.7f * section.Width()})] { Wreckage::DustBelow(box); });
+    Thunder(at);
+    Later(DustAfter, [at, width = section.Width()] { RollDust(at, width); });
+}
+
+/// Far off one sees a blow before one hears it; it comes low, and stays.
+void FusionCollapse::Thunder(Vec3 at)
+{
+    constexpr float SoundSpeed = 340, Deep = 0.55f;
+    Later(0.12f + (pilot ? pilot.DistanceTo(at) / SoundSpeed : 0),
+          [at] { KorvaneAudio::PlayAt(SoundId::ReactorRumble, at, 1, Deep); });
 }
 
 void FusionCollapse::Scatter(Section& section, Vec3 from, Vec3 carried)

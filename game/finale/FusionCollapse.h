@@ -56,6 +56,7 @@ private:
     struct Section : SectionPlan::Section {
         Ref<Voxels::VoxelWorld> world;
         Vec3 basePos{0};
+        float darkAt = INFINITY; ///< its lamps begin to fail
         bool rammed = false, struck = false;
     };
     struct Due {
@@ -68,6 +69,7 @@ private:
     void Prepare();
     void BuildSection(SectionPlan::Section&& planned);
     void Hang();
+    void FailLamps(Section& section);
     // The fall
     void Shudder();
     void Release();
@@ -75,6 +77,7 @@ private:
     void Move(Section& section);
     void Smoulder(Section& section, Vec3 middle) const;
     void Strike(Section& section, Vec3 middle, Vec3 velocity);
+    void Thunder(Vec3 at);
     void Scatter(Section& section, Vec3 from, Vec3 carried);
     void ThrowCubes(const Section& section, Vec3 from) const;
     void ThrowRubble(const Section& section, Wreckage::Cells piece, Vec3 from, Vec3 carried);

@@ -84,10 +84,11 @@ void FusionCollapse::BurstOpen()
 void FusionCollapse::GlowFromWithin()
 {
     if (!glow)
-        glow = SceneObject::Create("Core Fire", Object()).Add<PointLight>(Color{1, 0.42f, 0.13f, 1}, 0, 70);
+        glow = SceneObject::Create("Core Fire", Object()).Add<PointLight>(Color{1, 0.42f, 0.13f, 1}, 0, 110);
     glow->Pose().SetPosition(core ? core->Center() : Heap());
     const float flicker = 0.75f + 0.5f * Noise::Perlin(3.1f * Age, 0.5f);
-    glow->intensity = flicker * (Burst ? 100 : 220 * Clamp01(Age / Hold));
+    const bool buried = Released >= 0 && !coreCarrier;
+    glow->intensity = flicker * (buried ? 120 : 700 * Clamp01(Age / Hold));
 }
 
 // ---- Chunks of the core ---------------------------------------------------------------------------------------------
