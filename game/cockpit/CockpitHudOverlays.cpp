@@ -13,6 +13,7 @@
 #include "game/common/Focus.h"
 #include "game/common/LevelInfo.h"
 #include "game/common/MatchInfo.h"
+#include "game/common/Notices.h"
 #include "game/controls/Pad.h"
 #include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
@@ -124,6 +125,8 @@ void CockpitHud::DrawEnd(const MissionController* mission, bool complete)
     };
     Gui::Box({0, 0, width, Gui::Height()}, {0, 0, 0, 0.45f});
     Gui::Box({0, middle - 130 * unit, width, 260 * unit}, {0, 0.02f, 0.05f, 0.6f});
+    if (const auto& notices = Notices::Current(); !notices.empty()) // the radar no longer shows what the end was
+        line(-113, notices.front().label, Small, Color(Vec3(notices.front().col), notices.front().Strength()));
     const auto* run = CampaignRunState::Instance();
     const bool campaign = LevelInfo::Current().isCampaign && run && run->Active;
     if (complete) {
