@@ -70,6 +70,7 @@ std::string DronesLeft(const CampaignRunState& run)
 
 void CockpitHud::Gui()
 {
+    help = {};
     const bool dead = vitals && vitals->Dead();
     if (!cam || Focus::InMenu() || JustDied())
         return;
@@ -111,10 +112,13 @@ void CockpitHud::DrawHelp()
     TextStyle style = Style(Small);
     style.wrap = true;
     style.anchor = Anchor::Bottom;
-    const float height = Gui::Measure(text, style, width).y;
+    const Vec2 size = Gui::Measure(text, style, width);
+    const float height = size.y;
     const float crosshair = (holo->Centre().y + 45 * holo->Scale()) / Gui::Scale(); // its lower end
     const float top = std::max(NavRadar::TopOfNotices(*holo) / Gui::Scale() - height, crosshair);
     WithShadow({(Gui::Width() - width) / 2, top, width, height}, text, style, Help);
+    if (!text.empty())
+        help = {holo->Centre().x - Gui::Scale() * size.x / 2, Gui::Scale() * top, Gui::Scale() * size.x, Gui::Scale() * height};
 }
 
 void CockpitHud::DrawEnd(const MissionController* mission, bool complete)
