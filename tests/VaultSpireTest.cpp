@@ -1,0 +1,50 @@
+#include "engine/core/SceneObject.h"
+#include "game/campaign/AnchorSocket.h"
+#include "game/enemies/UlmecSpawnerBeacon.h"
+#include "game/finale/FusionCoreSever.h"
+#include "game/reactor/ReactorCore.h"
+#include "game/vault/VaultStages.h"
+#include "game/voxels/VoxelWorld.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+
+using namespace Engine;
+using namespace Korvane::Gameplay;
+using namespace Korvane::Voxels;
+namespace Vault = Korvane::Monuments::AncientFusionVaultBuilder;
+
+TEST(VaultSpire, EachHallHasItsOwnAndOnlyACampaignLocksIt)
+{
+    struct Case {
+        int variant;
+        bool campaign;
+        const char* name;
+        size_t beacons;
+    };
+    for (const Case& c : {Case{1, false, "Hanging Ulmec Spire (Blender stamp, 0.5 m)", 3},
+                          Case{1, true, "Hanging Ulmec Spire (Blender stamp, 0.5 m)", 5},
+                          Case{2, true, "Fusion Core 2 Turbine Spire (Blender stamp, 0.5 m)", 3},
+                          Case{3, true, "Final Fusion Core Zelvic Cradle (Blender stamp, 0.5 m)", 3}}) {
+        SCOPED_TRACE(fmt::format("{} in {}", c.name, c.campaign ? "a campaign" : "the sandbox"));
+        Play play;
+        SceneObject& root = SceneObject::Create("Vault");
+        Vault::Report R;
+        R.variant = c.variant;
+        Vault::BuildSpire(root, R, c.campaign);
+        play.Frames(2);
+        ASSERT_TRUE(R.spireFromStamp && R.core && R.sever);
+        EXPECT_EQ(R.worlds.front().name, c.name);
+        EXPECT_EQ(R.beacons.size(), c.beacons);
+        EXPECT_EQ(R.sever->ClampsIntact(), 4);
+        EXPECT_EQ(AnchorSocket::All.size(), c.campaign ? 4u : 0u);
+
+        auto& spire = *R.sever->Object().Get<VoxelWorld>();
+        for (const UlmecSpawnerBeacon* beacon : root.AllInChildren<UlmecSpawnerBeacon>())
+            EXPECT_FALSE(spire.ContainsSolidAtWorld(beacon->Face())) << "drones come out into its steel";
+
+        spire.CarveSphere(R.core->Center(), 25);
+        play.Frame();
+        EXPECT_EQ(R.core->IsDestroyed, !c.campaign);
+    }
+}
