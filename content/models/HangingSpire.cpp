@@ -38,24 +38,21 @@ VoxelModel Begin(float mastFoot)
     return spire;
 }
 
+/// Two jaws that hold each other by a neck, so thin that a few shots across it do.
 void AddClamp(VoxelModel& spire, float x, float z)
 {
     const auto block = [&](float half, float from, float to, float chamfer = 0) {
         return Block({x - half, ClampHeight + from, z - half}, {x + half, ClampHeight + to, z + half}, chamfer);
     };
-    for (const float side : {-1.0f, 1.0f})
-        for (const float end : {-1.0f, 1.0f})
-            spire.Fill(Pipe({x + 1.9f * side, ClampHeight - 3, z + 1.9f * end},
-                            {x + 1.9f * side, ClampHeight + 3, z + 1.9f * end}, 0.4f),
-                       MonolithSteel);
-    for (const float end : {-1.0f, 1.0f}) { // jaws, each with teeth toward the other
-        spire.Fill(block(2.75f, std::min(2 * end, 3.5f * end), std::max(2 * end, 3.5f * end), 0.5f), CoreSteel);
-        spire.Paint(block(2.75f, std::min(2 * end, 2.5f * end), std::max(2 * end, 2.5f * end)) &
-                        (Slats(0, At(x, 0, 0).x - 0.5f, 4, 2) | Slats(2, At(0, 0, z).z - 0.5f, 4, 2)),
-                    HazardLit);
-    }
-    spire.Fill(block(1.5f, -3.5f, 3.5f), AnchorClamp);
-    spire.Paint(Skin(block(1.5f, -3.5f, 3.5f)) & block(2, -0.5f, 0.5f), HullCrimson);
+    const auto ends = [&](float half, float from, float to, float chamfer = 0) {
+        return block(half, -to, -from, chamfer) | block(half, from, to, chamfer);
+    };
+    const Solid teeth = ends(2.5f, 0.5f, 2) - block(2, -2, 2);
+    spire.Fill(teeth & Slats(0, At(x, 0, 0).x - 1, 4, 2) & Slats(2, At(0, 0, z).z - 1, 4, 2), MonolithSteel);
+    spire.Fill(ends(2.75f, 2, 3.5f, 0.5f), CoreSteel);
+    spire.Paint(ends(2.75f, 2, 2.5f) & (Slats(0, At(x, 0, 0).x - 0.5f, 4, 2) | Slats(2, At(0, 0, z).z - 0.5f, 4, 2)), HazardLit);
+    spire.Fill(block(1, -2, 2) | ends(1.5f, 2, 3.5f), AnchorClamp);
+    spire.Paint(Skin(block(1, -2, 2)) & block(2, -0.5f, 0.5f), HullCrimson);
     spire.MarkFromOrigin("anchor", {x, ClampHeight, z});
 }
 
