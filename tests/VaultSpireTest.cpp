@@ -1,4 +1,6 @@
 #include "engine/core/SceneObject.h"
+#include "engine/physics/Queries.h"
+#include "game/blast/Blast.h"
 #include "game/campaign/AnchorSocket.h"
 #include "game/enemies/UlmecSpawnerBeacon.h"
 #include "game/finale/FusionCoreSever.h"
@@ -47,4 +49,25 @@ TEST(VaultSpire, EachHallHasItsOwnAndOnlyACampaignLocksIt)
         play.Frame();
         EXPECT_EQ(R.core->IsDestroyed, !c.campaign);
     }
+}
+
+TEST(VaultSpire, AClampIsCutByShotsAcrossItsLink)
+{
+    Play play;
+    SceneObject& root = SceneObject::Create("Vault");
+    Vault::Report R;
+    Vault::BuildSpire(root, R, false);
+    play.Frame();
+    int shots = 0;
+    for (const float aside : {0.0f, -1.2f, 1.2f}) {
+        const Vec3 from = R.anchors.front() + Vec3{-15, 0, aside};
+        for (Hit hit; shots < 30 && (hit = Physics::Ray(from, Right, 30)); ++shots) {
+            Korvane::Weapons::Blast::Pulse(hit.point, hit.normal, 1.1f, 0, Right);
+            play.Frame();
+        }
+    }
+    EXPECT_GT(shots, 5);
+    EXPECT_LT(shots, 15);
+    play.Seconds(0.6f);
+    EXPECT_EQ(R.sever->ClampsIntact(), 3);
 }

@@ -38,21 +38,20 @@ VoxelModel Begin(float mastFoot)
     return spire;
 }
 
-/// Two jaws that hold each other by a neck, so thin that a few shots across it do.
+/// Two jaws about a link of steel. The link is as wide as two holes that a bolt makes: whoever cuts it must mean it.
 void AddClamp(VoxelModel& spire, float x, float z)
 {
     const auto block = [&](float half, float from, float to, float chamfer = 0) {
         return Block({x - half, ClampHeight + from, z - half}, {x + half, ClampHeight + to, z + half}, chamfer);
     };
-    const auto ends = [&](float half, float from, float to, float chamfer = 0) {
-        return block(half, -to, -from, chamfer) | block(half, from, to, chamfer);
-    };
-    const Solid teeth = ends(2.5f, 0.5f, 2) - block(2, -2, 2);
-    spire.Fill(teeth & Slats(0, At(x, 0, 0).x - 1, 4, 2) & Slats(2, At(0, 0, z).z - 1, 4, 2), MonolithSteel);
-    spire.Fill(ends(2.75f, 2, 3.5f, 0.5f), CoreSteel);
-    spire.Paint(ends(2.75f, 2, 2.5f) & (Slats(0, At(x, 0, 0).x - 0.5f, 4, 2) | Slats(2, At(0, 0, z).z - 0.5f, 4, 2)), HazardLit);
-    spire.Fill(block(1, -2, 2) | ends(1.5f, 2, 3.5f), AnchorClamp);
-    spire.Paint(Skin(block(1, -2, 2)) & block(2, -0.5f, 0.5f), HullCrimson);
+    const auto ends = [&](float half, float from, float to) { return block(half, -to, -from) | block(half, from, to); };
+    const Solid link = block(2, -3, 3, 0.5f), jaws = ends(3, 2.5f, 3.5f);
+    const Solid stripes = Slats(0, At(x, 0, 0).x - 1, 4, 2) | Slats(2, At(0, 0, z).z - 1, 4, 2);
+    spire.Fill(jaws | (ends(3, 1, 3) - block(2.5f, -3, 3)) - stripes, CoreSteel); // with teeth
+    spire.Paint(jaws & ends(4, 2.5f, 3) & stripes, HazardLit);
+    spire.Fill(link | ends(1.5f, 2.5f, 3.5f), AnchorClamp);
+    spire.Paint(Skin(link) & block(3, -0.5f, 0.5f), HullCrimson);
+    spire.Paint(Skin(link) & ends(3, 1, 1.5f), Obsidian);
     spire.MarkFromOrigin("anchor", {x, ClampHeight, z});
 }
 
