@@ -266,7 +266,7 @@ TEST(Level, ALostPilotComesBackAtTheCheckpointInAFreshDrone)
 /// Shift with F5 or R begins a campaign level anew together with the whole campaign; elsewhere it is the same level again.
 TEST(Level, ItsEndOffersNoRetryOnKeysThatResetTheCampaign)
 {
-    Level level("CampaignGauntlet");
+    Level level("CampaignFacility");
     EXPECT_EQ(CockpitHud::RestartHint(true).find("retry"), std::string::npos);
     EXPECT_NE(CockpitHud::RestartHint(true).find("reset campaign"), std::string::npos);
     level.Enter("TunnelPrototype");
@@ -289,7 +289,7 @@ TEST(Level, TheLastDroneLostEndsTheCampaignInTheHub)
 
 TEST(Level, ARestartedCampaignLevelIsTheOneFoundOnComingBack)
 {
-    Level level("CampaignGauntlet");
+    Level level("CampaignFacility");
     level.Kill();
     level.Press(Key::F5);
     const int seed = level.Boot().Seed();
@@ -297,13 +297,13 @@ TEST(Level, ARestartedCampaignLevelIsTheOneFoundOnComingBack)
     EXPECT_FALSE(level.Pilot().Dead());
     level.Enter("CampaignHub");
     EXPECT_EQ(level.Boot().Seed(), 1);
-    level.Enter("CampaignGauntlet");
+    level.Enter("CampaignFacility");
     EXPECT_EQ(level.Boot().Seed(), seed);
 }
 
 TEST(Level, ADamagedPilotIsStillDamagedInTheNextScene)
 {
-    Level level("CampaignGauntlet");
+    Level level("CampaignFacility");
     level.Pilot().TakeDamage(60, Zero);
     level.Pilot().TakeDamage(90, Zero); // 50 of them through the shield
     CampaignRunState::Instance()->SnapshotFromPlayer(&level.Pilot().Object());
@@ -336,9 +336,9 @@ TEST(Level, APendingSpawnPointPlacesThePilot)
 
 TEST(Level, TestWarpsWorkOnlyWhenUnlocked)
 {
-    Level level("CampaignGauntlet");
+    Level level("CampaignFacility");
     level.Press(Key::F7);
-    EXPECT_EQ(Scenes::Active(), "CampaignGauntlet");
+    EXPECT_EQ(Scenes::Active(), "CampaignFacility");
     Korvane::Monuments::CampaignHubBuilder::UnlockAllDoorsForTesting = true;
     level.Press(Key::F7);
     EXPECT_EQ(Scenes::Active(), "CampaignHub");

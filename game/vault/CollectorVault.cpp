@@ -60,8 +60,11 @@ void BuildVault(SceneObject& root, Report& R)
     MonumentKit trusses("Collector Trusses (static silhouettes)");
     AddBeams(trusses);
     AddGallery(trusses);
-    if (const SceneObject* baked = trusses.BakeStatic(root, Zero, NoTurn, 0.5f))
-        R.staticTriangles += baked->Get<CellRenderer>()->TriangleCount();
+    if (const SceneObject* baked = trusses.BakeStatic(root, Zero, NoTurn, 0.5f)) {
+        auto& picture = *baked->Get<CellRenderer>();
+        picture.castsShadows = true; // into the light that falls past them
+        R.staticTriangles += picture.TriangleCount();
+    }
     R.staticMs = static_cast<int64_t>(1000 * (Time::Real() - began));
 }
 

@@ -26,7 +26,7 @@ void FusionVaultAtmosphere::Init(Gameplay::ReactorCore* core, Light* keyLight, s
 
 void FusionVaultAtmosphere::Apply()
 {
-    constexpr float Weathering = 0.45f, Grain = 2.6f, BrightestInTheDark = 0.09f;
+    constexpr float Weathering = 0.45f, Grain = 2.6f, BrightestInTheDark = 0.2f;
     ShaderGlobals().Set("_KvnHazeParams", Vec4{0});
     ShaderGlobals().Set("_KvnWeather", Vec4{Weathering, Grain, 0, 0});
 

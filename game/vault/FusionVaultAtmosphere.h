@@ -20,7 +20,7 @@ namespace Korvane::Monuments {
 class FusionVaultAtmosphere : public Component {
 public:
     /// Ambient light from above, the side and below.
-    Color ambientSky{0.1f, 0.09f, 0.08f, 1}, ambientEquator{0.06f, 0.058f, 0.054f, 1}, ambientGround{0.03f, 0.028f, 0.026f, 1};
+    Color ambientSky{0.1f, 0.14f, 0.24f, 1}, ambientEquator{0.07f, 0.1f, 0.17f, 1}, ambientGround{0.04f, 0.056f, 0.1f, 1};
 
     void Init(Gameplay::ReactorCore* core, Light* keyLight, std::vector<Ref<Light>> ventSpots,
               std::vector<Ref<FX::GodRayVolume>> shafts);

@@ -16,12 +16,12 @@ struct Spot {
     float intensity, range, angle;
 };
 
-SpotLight& AddKey(SceneObject& root, Report& R, const Spot& key)
+/// `air`: how much light it shows. Through 170 m of the usual haze one would see nothing else.
+SpotLight& AddKey(SceneObject& root, Report& R, const Spot& key, float air)
 {
-    constexpr float ThinAir = 0.003f; // a hall of 170 m would drown in the usual haze
     SpotLight& light =
         AddSpot(root, R, "Collector Key", key.pos, key.dir, key.color, key.intensity, key.range, key.angle, true, false);
-    FX::VolumetricKeyLight::Attach(&light)->density = ThinAir;
+    FX::VolumetricKeyLight::Attach(&light)->density = air;
     return light;
 }
 
@@ -59,12 +59,11 @@ void AddFills(SceneObject& root, Report& R, const char* name, float radius, floa
 
 SpotLight& BuildLighting(SceneObject& root, Report& R)
 {
-    SpotLight& key = AddKey(root, R, {{15, 214, 0}, KeyDir, Gold, 50000, 290, 76});
+    SpotLight& key = AddKey(root, R, {{15, 214, 0}, KeyDir, Gold, 80000, 290, 76}, 0.001f);
     AddFills(root, R, "Vault Fill", 40, 200, Gold, 250, 45);
     AddRay(root, R, {{0, CeilingY, 0}, {28, 28}, KeyDir, 195, 0.24f, Gold, 0.24f, 1.8f});
-    AddRay(root, R, {{0, CeilingY, 0}, {13, 13}, KeyDir, 195, 0.14f, Gold, 0.34f, 2.6f});
     for (const Vec2 vent : Vents) {
-        AddShaft(root, R, "Vent Shaft", {{vent.x, 184.5f, vent.y}, KeyDir, Gold, 16000, 250, 32}, true);
+        AddShaft(root, R, "Vent Shaft", {{vent.x, 184.5f, vent.y}, KeyDir, Gold, 26000, 250, 32}, true);
         AddRay(root, R, {{vent.x, 164.7f, vent.y}, {7.5f, 7.5f}, KeyDir, 172, 0.3f, Gold, 0.22f, 2.2f});
     }
     return key;
@@ -72,7 +71,7 @@ SpotLight& BuildLighting(SceneObject& root, Report& R)
 
 SpotLight& BuildLightingVariant2(SceneObject& root, Report& R)
 {
-    SpotLight& key = AddKey(root, R, {{12, 214, 6}, KeyDirV2, CeladonCore, 58000, 300, 82});
+    SpotLight& key = AddKey(root, R, {{12, 214, 6}, KeyDirV2, CeladonCore, 58000, 300, 82}, 0.001f);
     AddFills(root, R, "Vault Fill", 34, 200, CeladonRay, 260, 48);
     for (int i = 0; i < 4; ++i) { // along the fissure
         const float x = i % 2 ? 0.7f : -0.7f, z = -36 + 16 * static_cast<float>(i);
@@ -85,7 +84,8 @@ SpotLight& BuildLightingVariant2(SceneObject& root, Report& R)
 
 SpotLight& BuildLightingVariant3(SceneObject& root, Report& R)
 {
-    SpotLight& key = AddKey(root, R, {{-42, 152, -34}, {0.3675868f, -0.88554996f, 0.28404433f}, IceDaylightCore, 72000, 320, 88});
+    SpotLight& key =
+        AddKey(root, R, {{-42, 152, -34}, {0.3675868f, -0.88554996f, 0.28404433f}, IceDaylightCore, 30000, 320, 88}, 0.0003f);
     AddFills(root, R, "Rotunda Vault Fill", 44, 124, IceDaylightRay, 480, 115);
     AddLight(root, R, "Sphere Front Rim Fill", {-28, 72, -40}, IceDaylightCore, Fill(95, 0.5f), 85);
     AddLight(root, R, "Sphere Right Fill", {36, 64, -26}, IceDaylightRay, Fill(75, 0.5f), 80);
