@@ -4,6 +4,7 @@
 #include "game/common/KorvaneLayers.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
+#include "game/flight/ShipTrail.h"
 #include "game/hazards/ElectricalArcHazard.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/reactor/ReactorCore.h"
@@ -100,7 +101,7 @@ private:
         const Vec3 from = vitals.LastHitFrom;
         for (const auto& arc : Gameplay::ElectricalArcHazard::Active)
             if (arc && glm::distance(arc->Pose().Position(), from) < 1)
-                return "an arc";
+                return fmt::format("an arc, {:.1f} s in one place", vitals.Object().Get<Gameplay::ShipTrail>()->LingerSeconds());
         std::string by = fmt::format("something {:.0f} m away", glm::distance(from, vitals.Pose().Position()));
         float nearest = 10; // it has flown on since it fired
         for (const auto& drone : Gameplay::VoxelDroneAI::Active)
