@@ -18,7 +18,7 @@ void EnterCave(benchmark::State& state)
 {
     Play play;
     const int loaded = Scenes::Loaded.Add(
-        [&](const std::string&) { FindFirst<Sandbox::SandboxBootstrap>()->seed = static_cast<int>(state.range(0)); });
+        [&](const std::string&) { FindFirst<Sandbox::SandboxBootstrap>()->order.seed = static_cast<int>(state.range(0)); });
     for (auto _ : state) {
         Scenes::Load("TunnelPrototype");
         play.Frames(3);

@@ -34,7 +34,7 @@ int Play(const Korvane::CommandLine& line)
     options.headless = tool;
     options.frameSeconds = line.picture.empty() ? 0 : 1.0f / 60; // pictures repeat, however long a frame takes here
     options.scale = line.picture.empty() || line.scale > 0 ? line.scale : 1;
-    options.settingsFile = tool ? "" : SettingsFile();
+    options.settingsFile = tool || line.planet || line.sector ? "" : SettingsFile(); // the campaign that is stored stays
     options.arguments = line.all;
     App::Start(options);
     if (!App::IsDrawing()) {
@@ -45,6 +45,8 @@ int Play(const Korvane::CommandLine& line)
     if (!tool)
         EffectRandom().Seed(std::random_device{}()); // no two evenings begin with the same planet
     Korvane::Levels::WantedSeed = line.seed;
+    if (line.planet || line.sector)
+        Korvane::Levels::StartAt(line.planet.value_or(1), line.sector.value_or(1));
     Scenes::Load(line.scene);
 
     int code = 0;

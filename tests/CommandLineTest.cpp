@@ -25,6 +25,7 @@ TEST(CommandLine, ReadsWhatTheToolsPass)
     EXPECT_FLOAT_EQ(*line.after, 2.5f);
     EXPECT_EQ(line.all.back(), "-freecamera");
     EXPECT_EQ(Parse({"-fullscreen", "Cave"}).scene, "Cave");
+    EXPECT_EQ(Parse({"-seed", "2147483646"}).seed, 2147483646); // no float on the way
 }
 
 TEST(CommandLine, SaysWhatIsWrong)
@@ -34,6 +35,8 @@ TEST(CommandLine, SaysWhatIsWrong)
                                                                    {"-size", "axb"},
                                                                    {"-pose", "1,2,3"},
                                                                    {"-after", "nan"},
+                                                                   {"-seed", "2147483648"},
+                                                                   {"-sector", "4"},
                                                                    {"-fulscreen"},
                                                                    {"Cave", "2"}})
         EXPECT_THROW(Parse(words), std::invalid_argument) << words[0];

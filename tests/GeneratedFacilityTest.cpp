@@ -109,16 +109,16 @@ TEST(GeneratedFacility, IsOpenFromTheGateToKeycardsAndExit)
 /// With all keycards, which it doesn't stop to fetch; answers with how far it came, and what it died of.
 static ::testing::AssertionResult FliesToTheCore(int planet, int sector = 1, bool mortal = false)
 {
-    CampaignFacilityBuilder::EditorGeneratedSeed = planet;
     Play play;
     auto& run = CampaignRunState::Ensure();
+    run.StartPlanet(planet);
     run.PrepareSector(sector);
     Scenes::Load("CampaignFacility");
     play.Frames(3);
     for (const KeycardColor color : {KeycardColor::Blue, KeycardColor::Red, KeycardColor::Gold})
         run.keycards.insert(color);
 
-    const GenLevel plan = GeneratedLayout::Generate(CampaignFacilityBuilder::LevelSeed(1), run.activeSector);
+    const GenLevel plan = GeneratedLayout::Generate(CampaignFacilityBuilder::LevelSeed({.planetSeed = planet}), run.activeSector);
     SeededStream dice(1);
     WeakWalls weakWalls;
     const auto layout = FortressPlan::Make(plan, dice, weakWalls);
@@ -144,7 +144,6 @@ static ::testing::AssertionResult FliesToTheCore(int planet, int sector = 1, boo
         shot = there && pilot.ShootOut(FindFirst<ReactorCore>(), Voxels::VoxelType::DataCore, 90);
     }
     PlayerVitals::Invincible = false;
-    CampaignFacilityBuilder::EditorGeneratedSeed = 0;
     for (const auto& [by, at, seconds] : pilot.Losses)
         fmt::print("lost at {:.0f} {:.0f} {:.0f} to {}, {:.1f} s after it was whole\n", at.x, at.y, at.z, by, seconds);
     if (shot)
@@ -165,7 +164,7 @@ TEST(GeneratedFacility, DISABLED_TestFlight)
 TEST(GeneratedFacility, SeedsOfItsLevelsStay)
 {
     EXPECT_EQ(GeneratedFacilityBuilder::LevelSeed(0, 0), 702093762);
-    EXPECT_EQ(GeneratedFacilityBuilder::CampaignSeed(1), 1207629597);
+    EXPECT_EQ(GeneratedFacilityBuilder::LevelSeed(LevelOrder{}.runSeed, 1), 1207629597);
 }
 
 TEST(Gauntlet, RunsNorthThroughFourOrFiveLegs)

@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <fmt/format.h>
+#include <limits>
 #include <stdexcept>
 
 namespace Korvane {
@@ -27,6 +28,17 @@ std::vector<float> Numbers(const std::string& option, const std::string& text, c
         throw std::invalid_argument(
             fmt::format("{} takes {} numbers with '{}' between them, not \"{}\"", option, count, mark, text));
     return numbers;
+}
+
+constexpr int LargestSeed = std::numeric_limits<int>::max();
+
+int Whole(const std::string& option, const std::string& text, int most)
+{
+    int number = 0;
+    const auto [rest, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc() || rest != text.data() + text.size() || number < 1 || number > most)
+        throw std::invalid_argument(fmt::format("{} takes a whole number from 1 to {}, not \"{}\"", option, most, text));
+    return number;
 }
 
 } // namespace
@@ -60,7 +72,11 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
         else if (option == "-keys")
             line.keys = next();
         else if (option == "-seed")
-            line.seed = static_cast<int>(std::clamp(number(), 1.0f, 16777215.0f)); // as far as a float counts exactly
+            line.seed = Whole(option, next(), LargestSeed);
+        else if (option == "-planet")
+            line.planet = Whole(option, next(), LargestSeed);
+        else if (option == "-sector")
+            line.sector = Whole(option, next(), 3);
         else if (option == "-fullscreen")
             line.fullscreen = true;
         else if (option == "-frametimes")

@@ -13,7 +13,8 @@ struct CommandLine {
     Engine::Int2 size{1280, 720};
     bool fullscreen = false;
     // For those who build the game: see tools/picture and tools/frametimes.
-    std::optional<int> seed; ///< of the levels, in place of their own
+    std::optional<int> seed;           ///< of the levels, in place of their own
+    std::optional<int> planet, sector; ///< where they lie; a planet above 3 is the uncharted one of that seed
     std::string picture;
     int series = 1;
     std::optional<float> after; ///< seconds until the (last) picture

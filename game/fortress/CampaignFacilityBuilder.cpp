@@ -2,37 +2,20 @@
 
 #include "game/fortress/GeneratedFacilityBuilder.h"
 #include "game/fortress/HandMadeFacilityBuilder.h"
-#include "game/pilot/CampaignRunState.h"
 
 namespace Korvane::Facility {
 
-using Gameplay::CampaignRunState;
-
-int CampaignFacilityBuilder::GeneratedPlanet()
+int CampaignFacilityBuilder::LevelSeed(const LevelOrder& order)
 {
-    const auto* run = CampaignRunState::Instance();
-    return EditorGeneratedSeed ? EditorGeneratedSeed : run ? run->generatedPlanet : 0;
+    using GeneratedFacilityBuilder::LevelSeed;
+    return LevelSeed(order.planetSeed ? order.planetSeed : LevelSeed(order.runSeed, order.planet), order.seed);
 }
 
-int CampaignFacilityBuilder::Tier()
+FacilityBuilder::FacilityLayout CampaignFacilityBuilder::BuildAll(SceneObject& root, const LevelOrder& order)
 {
-    const auto* run = CampaignRunState::Instance();
-    return std::clamp(EditorSectorOverride >= 1 ? EditorSectorOverride : run ? run->GlobalDifficultyTier() : 1, 1, 9);
-}
-
-int CampaignFacilityBuilder::LevelSeed(int seed)
-{
-    const int uncharted = GeneratedPlanet();
-    return GeneratedFacilityBuilder::LevelSeed(uncharted ? uncharted : GeneratedFacilityBuilder::CampaignSeed(PlanetOf(Tier())),
-                                               seed);
-}
-
-FacilityBuilder::FacilityLayout CampaignFacilityBuilder::BuildAll(SceneObject& root, int seed)
-{
-    const int tier = Tier();
-    if (!Shuffled && !GeneratedPlanet())
-        return HandMadeFacilityBuilder::BuildAll(root, seed, tier);
-    return GeneratedFacilityBuilder::BuildAll(root, LevelSeed(seed), SectorOf(tier), GeneratedPlanet() ? 0 : PlanetOf(tier));
+    if (!Shuffled && !order.planetSeed)
+        return HandMadeFacilityBuilder::BuildAll(root, order.seed, order.Tier());
+    return GeneratedFacilityBuilder::BuildAll(root, LevelSeed(order), order.sector, order.planetSeed ? 0 : order.planet);
 }
 
 } // namespace Korvane::Facility

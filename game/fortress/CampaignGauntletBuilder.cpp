@@ -5,12 +5,12 @@
 
 namespace Korvane::Facility {
 
-FacilityBuilder::FacilityLayout CampaignGauntletBuilder::BuildAll(SceneObject& root, int seed)
+FacilityBuilder::FacilityLayout CampaignGauntletBuilder::BuildAll(SceneObject& root, const LevelOrder& order)
 {
     using namespace CampaignFacilityBuilder;
-    if (GeneratedPlanet() || Shuffled)
-        return GeneratedGauntletBuilder::BuildAll(root, LevelSeed(seed), Tier());
-    return BuildHandMade(root, seed, Tier());
+    if (order.planetSeed || Shuffled)
+        return GeneratedGauntletBuilder::BuildAll(root, LevelSeed(order), order.Tier());
+    return BuildHandMade(root, order.seed, order.Tier());
 }
 
 } // namespace Korvane::Facility

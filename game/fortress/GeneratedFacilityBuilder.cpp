@@ -8,7 +8,6 @@
 #include "game/halls/HallAtmosphere.h"
 #include "game/halls/HallCore.h"
 #include "game/lamps/TrailBeacon.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {
@@ -112,13 +111,6 @@ private:
 int GeneratedFacilityBuilder::LevelSeed(int planetSeed, int bootSeed)
 {
     return static_cast<int>(PairHash(static_cast<uint32_t>(planetSeed), static_cast<uint32_t>(bootSeed)) % 0x7FFFFFFE + 1);
-}
-
-int GeneratedFacilityBuilder::CampaignSeed(int planet)
-{
-    constexpr int WithoutRun = 20261214;
-    auto* run = CampaignRunState::Instance();
-    return LevelSeed(run ? run->RunSeed() : WithoutRun, planet);
 }
 
 FacilityLayout GeneratedFacilityBuilder::BuildAll(SceneObject& root, int seed, int sector, int campaignPlanet)

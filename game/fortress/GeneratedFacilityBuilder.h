@@ -6,7 +6,6 @@
 namespace Korvane::Facility::GeneratedFacilityBuilder {
 
 int LevelSeed(int planetSeed, int bootSeed);
-int CampaignSeed(int planet); ///< of a planet of the fixed campaign, 1 to 3
 
 /// `sector`: 1 to 3. `campaignPlanet`: 1 to 3, or 0 on a generated planet.
 FacilityBuilder::FacilityLayout BuildAll(SceneObject& root, int seed, int sector, int campaignPlanet);

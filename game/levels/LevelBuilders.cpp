@@ -17,79 +17,79 @@ namespace {
 double Millions(int64_t cells) { return static_cast<double>(cells) / 1e6; }
 const char* YesNo(bool on) { return on ? "True" : "False"; }
 
-void Vault(SceneObject& root, int seed, const char* name, bool campaign)
+void Vault(SceneObject& root, const LevelOrder& order, const char* name, bool campaign)
 {
-    const auto built = Monuments::AncientFusionVaultBuilder::BuildAll(root, {.seed = seed}, campaign);
+    const auto built = Monuments::AncientFusionVaultBuilder::BuildAll(root, order, campaign);
     Log::Info("{} seed {} built in {} ms: {} voxel worlds, {:.1f}M voxels, {:.0f}k + {:.0f}k static triangles, {} lights, "
               "{} drones, {} branches, {} shards, {} sector gates",
-              name, seed, built->totalMs, built->worlds.size(), Millions(built->TotalVoxels()), built->TotalTriangles() / 1e3,
-              built->staticTriangles / 1e3, built->lights, built->dronesSpawned, built->layout.branches.size(), built->shards,
-              built->gates);
+              name, order.seed, built->totalMs, built->worlds.size(), Millions(built->TotalVoxels()),
+              built->TotalTriangles() / 1e3, built->staticTriangles / 1e3, built->lights, built->dronesSpawned,
+              built->layout.branches.size(), built->shards, built->gates);
 }
 
 } // namespace
 
-void Build::BlastRange(SceneObject& root, int) { Sandbox::SandboxBuilder::BuildAll(root); }
+void Build::BlastRange(SceneObject& root, const LevelOrder&) { Sandbox::SandboxBuilder::BuildAll(root); }
 
-void Build::Cave(SceneObject& root, int seed)
+void Build::Cave(SceneObject& root, const LevelOrder& order)
 {
-    const auto built = Sandbox::TunnelBuilder::BuildAll(root, seed);
+    const auto built = Sandbox::TunnelBuilder::BuildAll(root, order.seed);
     Log::Info("Cave seed {}: {}x{}x{} voxels, path {:.0f} m, {} drones ({} reactor guards), {} formations, {} beacons, "
               "vault={}, shortcut={}, reactor={}",
-              seed, built.dims.x, built.dims.y, built.dims.z, built.pathLength, built.drones.size(), built.guards,
+              order.seed, built.dims.x, built.dims.y, built.dims.z, built.pathLength, built.drones.size(), built.guards,
               built.formations, built.beacons, YesNo(built.hasVault), YesNo(built.hasShortcut), YesNo(built.hasReactor));
 }
 
-void Build::SandboxFacility(SceneObject& root, int seed)
+void Build::SandboxFacility(SceneObject& root, const LevelOrder& order)
 {
-    const auto built = Facility::FacilityBuilder::BuildAll(root, seed);
+    const auto built = Facility::FacilityBuilder::BuildAll(root, order.seed);
     Log::Info("Facility seed {}: {}x{}x{} voxels ({:.1f}M, attempt {}), path {:.0f} m, {} rooms, {} drones ({} reactor guards), "
               "{} pillars, {} catwalks, {} lights, {} beacons, bulkhead={}, grate={}, shortcut={}",
-              seed, built.dims.x, built.dims.y, built.dims.z, Millions(built.VoxelCount()), built.attempts, built.pathLength,
-              built.rooms.size(), built.drones.size(), built.guards, built.pillars, built.catwalks, built.lights, built.beacons,
-              YesNo(built.hasBulkhead), YesNo(built.hasGrate), YesNo(built.hasShortcut));
+              order.seed, built.dims.x, built.dims.y, built.dims.z, Millions(built.VoxelCount()), built.attempts,
+              built.pathLength, built.rooms.size(), built.drones.size(), built.guards, built.pillars, built.catwalks,
+              built.lights, built.beacons, YesNo(built.hasBulkhead), YesNo(built.hasGrate), YesNo(built.hasShortcut));
 }
 
-void Build::MonumentGarden(SceneObject& root, int)
+void Build::MonumentGarden(SceneObject& root, const LevelOrder&)
 {
     const auto built = Monuments::MonumentGardenBuilder::BuildAll(root);
     Log::Info("Monument Garden built in {} ms: {} voxel worlds, {:.1f}M voxels, {} horizon silhouettes ({} ms)", built.totalMs,
               built.worlds.size(), Millions(built.TotalVoxels()), built.silhouettes, built.silhouetteMs);
 }
 
-void Build::FusionVault(SceneObject& root, int seed) { Vault(root, seed, "Ancient Fusion Vault", false); }
-void Build::FusionCore(SceneObject& root, int seed) { Vault(root, seed, "Campaign Fusion Core", true); }
+void Build::FusionVault(SceneObject& root, const LevelOrder& order) { Vault(root, order, "Ancient Fusion Vault", false); }
+void Build::FusionCore(SceneObject& root, const LevelOrder& order) { Vault(root, order, "Campaign Fusion Core", true); }
 
-void Build::Hub(SceneObject& root, int seed)
+void Build::Hub(SceneObject& root, const LevelOrder& order)
 {
-    Monuments::CampaignHubBuilder::BuildAll(root, seed);
-    Log::Info("Campaign Hub seed {} built.", seed);
+    Monuments::CampaignHubBuilder::BuildAll(root, order);
+    Log::Info("Campaign Hub seed {} built.", order.seed);
 }
 
-void Build::Facility(SceneObject& root, int seed)
+void Build::Facility(SceneObject& root, const LevelOrder& order)
 {
-    const auto built = Korvane::Facility::CampaignFacilityBuilder::BuildAll(root, seed);
-    Log::Info("Campaign Facility seed {}: {:.1f}M voxels, {} rooms, {} drones, {} lights", seed, Millions(built.VoxelCount()),
-              built.rooms.size(), built.drones.size(), built.lights);
+    const auto built = Korvane::Facility::CampaignFacilityBuilder::BuildAll(root, order);
+    Log::Info("Campaign Facility seed {}: {:.1f}M voxels, {} rooms, {} drones, {} lights", order.seed,
+              Millions(built.VoxelCount()), built.rooms.size(), built.drones.size(), built.lights);
 }
 
-void Build::Gauntlet(SceneObject& root, int seed)
+void Build::Gauntlet(SceneObject& root, const LevelOrder& order)
 {
-    const auto built = Korvane::Facility::CampaignGauntletBuilder::BuildAll(root, seed);
-    Log::Info("Campaign Gauntlet seed {}: {:.1f}M voxels, {} drones, {} lights", seed, Millions(built.VoxelCount()),
+    const auto built = Korvane::Facility::CampaignGauntletBuilder::BuildAll(root, order);
+    Log::Info("Campaign Gauntlet seed {}: {:.1f}M voxels, {} drones, {} lights", order.seed, Millions(built.VoxelCount()),
               built.drones.size(), built.lights);
 }
 
-void Build::Hive(SceneObject& root, int seed)
+void Build::Hive(SceneObject& root, const LevelOrder& order)
 {
-    Monuments::CampaignHiveBuilder::BuildAll(root, {.seed = seed});
-    Log::Info("Campaign Hive seed {} built.", seed);
+    Monuments::CampaignHiveBuilder::BuildAll(root, order);
+    Log::Info("Campaign Hive seed {} built.", order.seed);
 }
 
-void Build::FloatingCity(SceneObject& root, int seed)
+void Build::FloatingCity(SceneObject& root, const LevelOrder& order)
 {
-    Monuments::FloatingCityBuilder::BuildAll(root, seed);
-    Log::Info("Campaign Floating City seed {} built.", seed);
+    Monuments::FloatingCityBuilder::BuildAll(root, order);
+    Log::Info("Campaign Floating City seed {} built.", order.seed);
 }
 
 } // namespace Korvane::Levels

@@ -13,6 +13,7 @@
 #include "game/levels/Craft.h"
 #include "game/levels/LevelTable.h"
 #include "game/levels/SandboxBootstrap.h"
+#include "game/pilot/CampaignRunState.h"
 #include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Levels {
@@ -40,7 +41,7 @@ void Place(const Level& level)
         weapon->Object().Add<Sandbox::SandboxHud>();
     auto& bootstrap = SceneObject::Create("Level").Add<Sandbox::SandboxBootstrap>();
     bootstrap.layout = level.layout;
-    bootstrap.seed = WantedSeed.value_or(bootstrap.seed);
+    bootstrap.order.seed = WantedSeed.value_or(bootstrap.order.seed);
     if (level.isCampaign && !FliesFreely()) // here, so that it opens in the very frame in which the level is built
         bootstrap.Object().Add<Gameplay::WelcomeScreen>().showOnStart = level.layout == Layout::CampaignHub;
 }
@@ -65,6 +66,15 @@ void RegisterScenes()
     App::Loading.Add(DrawLoading);
     for (const Level& level : AllLevels())
         Scenes::Register(std::string(level.scene), [&level] { Place(level); });
+}
+
+void StartAt(int planet, int sector)
+{
+    using Run = Gameplay::CampaignRunState;
+    Run& run = Run::Ensure();
+    const bool uncharted = planet > Run::TotalPlanets;
+    run.StartPlanet(uncharted ? planet : 0, uncharted ? 1 : planet);
+    run.activeSector = run.highestUnlockedSector = sector;
 }
 
 } // namespace Korvane::Levels

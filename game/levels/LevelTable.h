@@ -2,6 +2,7 @@
 #include "engine/core/SceneObject.h"
 #include "game/audio/SoundId.h"
 #include "game/common/Korvane.h"
+#include "game/common/LevelOrder.h"
 
 #include <span>
 #include <string_view>
@@ -50,7 +51,7 @@ struct Level {
     bool lightVolume; ///< the widest levels have a sun instead: one grid would be too coarse for them
     bool juggernaut;  ///< hunts the pilot who lingers
     const char* root; ///< name of the object that the whole level hangs under
-    void (*build)(SceneObject& root, int seed);
+    void (*build)(SceneObject& root, const LevelOrder& order);
 
     const Gameplay::Guide* guide = nullptr; ///< tells the way through the campaign
 

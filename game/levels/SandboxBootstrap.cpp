@@ -17,7 +17,6 @@
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/flight/ShipTrail.h"
-#include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/fx/WhiteHot.h"
 #include "game/lamps/PowerFluctuations.h"
@@ -82,9 +81,8 @@ void SandboxBootstrap::EnterLevel()
         if (!App::IsHeadless())
             run.EnsureInitialGeneratedPlanet();
         if (const auto known = run.sceneSeeds.find(SceneName()); known != run.sceneSeeds.end())
-            seed = known->second;
+            order.seed = known->second;
     }
-    Building(*this);
     Build();
     if (auto* craft = player ? player->Get<Flight::ShipFlightController>() : nullptr;
         craft && craft->headlight && FacilityEmergency::Dark())
@@ -131,15 +129,14 @@ void SandboxBootstrap::Build()
     VoxelWorld::FragmentParent = root;
     Voxels::FragmentKillZone::ActiveKillY = Voxels::FragmentKillZone::DefaultKillY; // its builder may want another
 
-    const int wanted = CampaignFacilityBuilder::EditorSectorOverride;
-    FacilityEmergency::Begin(IsFacility(), IsFusionRoom(),
-                             wanted >= 1 ? (wanted - 1) % 3 + 1 : CampaignRunState::PlayingSector());
+    TakeOrder();
+    FacilityEmergency::Begin(IsFacility(), IsFusionRoom(), order.sector);
     if (IsFacility() || IsFusionRoom())
         Scenes::Around().fog = false;
 
-    LevelInfo::Current().seed = seed;
-    GameRandom().Seed(static_cast<uint32_t>(seed));
-    Kind().build(*root, seed);
+    LevelInfo::Current().seed = order.seed;
+    GameRandom().Seed(static_cast<uint32_t>(order.seed));
+    Kind().build(*root, order);
     CutScars();
     if (Kind().lightVolume)
         VoxelLightVolume::BuildForRoot(*root);
@@ -151,14 +148,20 @@ void SandboxBootstrap::Build()
         root->Add<JuggernautDirector>();
 }
 
+void SandboxBootstrap::TakeOrder()
+{
+    if (auto* run = CampaignRunState::Instance(); run && run->Active)
+        run->Order(order);
+    Building(*this);
+}
+
 /// Scars belong to one planet, sector and seed of a scene: elsewhere the same carve would hit other walls.
 void SandboxBootstrap::CutScars()
 {
     if (!IsCampaign() || MatchInfo::Current().active)
         return LevelScars::End();
-    const CampaignRunState& run = CampaignRunState::Ensure();
     const int cuts = LevelScars::Begin(
-        fmt::format("{}|{}|{}|{}|{}", SceneName(), run.currentPlanet, run.activeSector, run.generatedPlanet, seed), *root);
+        fmt::format("{}|{}|{}|{}|{}", SceneName(), order.planet, order.sector, order.planetSeed, order.seed), *root);
     if (cuts > 0)
         Log::Info("{} earlier carves cut again", cuts);
 }

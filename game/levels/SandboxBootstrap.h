@@ -19,16 +19,16 @@ namespace Korvane::Sandbox {
 class SandboxBootstrap : public Component {
 public:
     using Layout = Levels::Layout;
-    static inline Event<SandboxBootstrap&> Building, Built; ///< right before and after its level is built
+    static inline Event<SandboxBootstrap&> Building, Built; ///< right before, when `order` may still be changed, and after
 
     Layout layout = Layout::BlastSandbox;
-    int seed = 1;
+    LevelOrder order; ///< what was built last; its seed and vault variant hold when that is built again
 
     bool IsCampaign() const { return Kind().isCampaign; }
     bool IsFacility() const { return Kind().setting == Levels::Setting::Facility; }
     bool IsFusionRoom() const { return Kind().setting == Levels::Setting::FusionRoom; }
     SceneObject* Root() const { return root.Get(); }
-    int Seed() const { return seed; }
+    int Seed() const { return order.seed; }
     /// By this name the run keeps what belongs to one scene.
     static const std::string& SceneName();
 
@@ -54,6 +54,7 @@ protected:
 
 private:
     const Levels::Level& Kind() const { return Levels::LevelOf(layout); }
+    void TakeOrder();
     void CutScars();
     void PlacePlayer(Gameplay::CampaignRunState& run);
 

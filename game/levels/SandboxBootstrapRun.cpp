@@ -23,7 +23,6 @@
 #include "game/pilot/ScannerPing.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/sectors/SectorManager.h"
-#include "game/vault/AncientFusionVaultBuilder.h"
 #include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Sandbox {
@@ -93,7 +92,7 @@ void SandboxBootstrap::Act(const Keys& keys, bool overlay, bool lost)
     if (!IsCampaign()) {
         const bool mission =
             layout == Layout::TunnelPrototype || layout == Layout::FacilityPrototype || layout == Layout::AncientFusionVault;
-        return Restart(mission && !keys.shift ? NewLevelSeed() : seed, mission);
+        return Restart(mission && !keys.shift ? NewLevelSeed() : order.seed, mission);
     }
     auto* run = CampaignRunState::Instance();
     if (keys.f5 && !overlay && !keys.shift && player) {
@@ -103,7 +102,7 @@ void SandboxBootstrap::Act(const Keys& keys, bool overlay, bool lost)
     }
     if (keys.shift) {
         CampaignRunState::ResetCampaign();
-        return Restart(seed, true);
+        return Restart(order.seed, true);
     }
     if (lost && (keys.r || keys.confirm)) {
         if (run && run->OutOfDrones()) {
@@ -137,14 +136,14 @@ void SandboxBootstrap::Restart(int newSeed, bool isMission)
 
 void SandboxBootstrap::RestartLevel(int newSeed, bool isMission)
 {
-    seed = newSeed;
+    order.seed = newSeed;
     Rebuild();
     if (IsCampaign())
         spawnPos = ShipTrail::SafeCheckpoint(spawnPos, entrance);
     ReturnPlayerIfNeeded(isMission);
     auto* run = CampaignRunState::Instance();
     if (IsCampaign() && run) {
-        run->sceneSeeds[SceneName()] = seed; // so that coming back shows this level, not the first one
+        run->sceneSeeds[SceneName()] = order.seed; // so that coming back shows this level, not the first one
         run->SaveCheckpoint(SceneName(), spawnPos, spawnRot);
     }
 }
@@ -192,8 +191,7 @@ bool SandboxBootstrap::TestKeys()
 
 void SandboxBootstrap::ShowNextVault()
 {
-    int& variant = Monuments::AncientFusionVaultBuilder::EditorVariantOverride;
-    variant = variant <= 0 ? 2 : NextOfThree(variant);
+    order.variant = order.variant <= 0 ? 2 : NextOfThree(order.variant);
     EnemyBolt::ClearAll();
     KorvaneAudio::StopAll();
     ResetPlayerSystems();

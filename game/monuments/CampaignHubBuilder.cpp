@@ -4,7 +4,6 @@
 #include "game/building/BuildingKit.h"
 #include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/SectorGate.h"
-#include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/monuments/BlockyCrater.h"
 #include "game/monuments/Dropship.h"
 #include "game/monuments/DuskAtmosphere.h"
@@ -99,22 +98,15 @@ void BuildLaunchGate(SceneObject& root, int planet, bool uncharted)
 
 } // namespace
 
-void CampaignHubBuilder::BuildAll(SceneObject& root, int seed)
+void CampaignHubBuilder::BuildAll(SceneObject& root, const LevelOrder& order)
 {
     const CampaignRunState* run = CampaignRunState::Instance();
-    const int uncharted = Facility::CampaignFacilityBuilder::GeneratedPlanet();
-    const int planet = std::clamp(EditorPlanetOverride > 0 ? EditorPlanetOverride
-                                  : uncharted              ? uncharted % 3 + 1
-                                  : run                    ? run->currentPlanet
-                                                           : 1,
-                                  1, 3);
-    const int lost = std::clamp(EditorDronesLostOverride >= 0 ? EditorDronesLostOverride
-                                : run                         ? run->dronesLost
-                                                              : 0,
-                                0, CampaignRunState::TotalDropshipDrones);
+    const int uncharted = order.planetSeed;
+    const int planet = uncharted ? uncharted % 3 + 1 : order.planet;
+    const int lost = run ? run->dronesLost : 0;
 
     BuildAir(root, Evenings[planet - 1]);
-    BuildCrater(root, seed + uncharted % 9973 + 313 * (planet - 1), planet - 1);
+    BuildCrater(root, order.seed + uncharted % 9973 + 313 * (planet - 1), planet - 1);
     Dropship::Build(root, lost);
 
     HubBunkers::State bunkers{.planet = planet, .uncharted = uncharted != 0};
@@ -126,7 +118,7 @@ void CampaignHubBuilder::BuildAll(SceneObject& root, int seed)
         BuildLaunchGate(root, planet, uncharted != 0);
 
     const Dropship::Slot bay = Dropship::SlotAt(lost, true);
-    const Vec3 way = HubBunkers::Direction(run ? std::clamp(run->activeSector - 1, 0, 2) : 0);
+    const Vec3 way = HubBunkers::Direction(order.sector - 1);
     CampaignSpawnPoint::Create(root, "dropship_bay", bay.position, bay.rotation);
     CampaignSpawnPoint::Create(root, "from_facility", 58.0f * way + Vec3{0, 6, 0}, LookRotation(-way));
     CampaignSpawnPoint::Create(root, "from_victory", bay.position, bay.rotation);

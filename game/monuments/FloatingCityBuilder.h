@@ -1,9 +1,9 @@
 #pragma once
 #include "engine/core/SceneObject.h"
-#include "game/common/Korvane.h"
+#include "game/common/LevelOrder.h"
 
 namespace Korvane::Monuments::FloatingCityBuilder {
 
-void BuildAll(SceneObject& root, int seed);
+void BuildAll(SceneObject& root, const LevelOrder& order);
 
 } // namespace Korvane::Monuments::FloatingCityBuilder

@@ -79,10 +79,21 @@ void CampaignRunState::EnsureInitialGeneratedPlanet()
     completedSectors.clear();
 }
 
-void CampaignRunState::StartPlanet(int planetSeed)
+void CampaignRunState::StartPlanet(int planetSeed, int planet)
 {
     ResetAll();
     generatedPlanet = planetSeed;
+    currentPlanet = planet;
+    for (int earlier = 1; earlier < planet; ++earlier)
+        completedPlanets.insert(earlier);
+}
+
+void CampaignRunState::Order(LevelOrder& order)
+{
+    order.planet = std::clamp(currentPlanet, 1, TotalPlanets);
+    order.sector = std::clamp(activeSector, 1, SectorsPerPlanet);
+    order.planetSeed = generatedPlanet;
+    order.runSeed = RunSeed();
 }
 
 void CampaignRunState::PrepareSector(int sector)

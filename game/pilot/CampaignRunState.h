@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Event.h"
+#include "game/common/LevelOrder.h"
 #include "game/pilot/RunRecords.h"
 
 #include <string_view>
@@ -36,7 +37,9 @@ public:
 
     // ---- Planets and sectors ----------------------------------------------------------------------------------------
     void EnsureInitialGeneratedPlanet(); ///< once a program run
-    void StartPlanet(int planetSeed);    ///< a new run; 0: the fixed campaign
+    /// A new run: on the uncharted planet of that seed or, with 0, on one of the fixed campaign.
+    void StartPlanet(int planetSeed, int planet = 1);
+    void Order(LevelOrder& order); ///< the levels of the sector that is played
     void PrepareSector(int sector);
     void FinishSector();
     void PrepareVictoryReturn(SceneObject* player);

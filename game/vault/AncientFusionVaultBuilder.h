@@ -18,7 +18,6 @@ class ReactorCore;
 /// order of its stages is in AncientFusionVaultBuilder.cpp; what they share, in VaultKit.h.
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
-inline int EditorVariantOverride = 0;             ///< 1 to 3: this variant
 inline constexpr Vec3 SpawnPosition{0, 40, -100}; ///< in the entry tunnel
 
 /// A niche in the hall's wall.
