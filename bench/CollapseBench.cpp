@@ -5,7 +5,7 @@
 #include "game/collapse/StagedCollapse.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
-#include "game/voxels/LevelScars.h"
+#include "game/run/LevelScars.h"
 #include "tests/FallingHall.h"
 #include "tests/Play.h"
 
@@ -28,7 +28,8 @@ void EnterScarredLevel(benchmark::State& state)
         auto hall = std::make_unique<FallingHall>(false);
         hall->LayBridge(18, 0);
         hall->RaiseTower({8, 0, -12}, {40, 120, 40});
-        LevelScars::Begin("level", hall->root);
+        LevelScars::Kept scars;
+        LevelScars::Begin(scars, hall->root);
         Random dice(3);
         while (LevelScars::Count() < state.range(0)) // a pilot who fires at everything, for hours
             if (const Hit hit = Physics::Ray({0, 12, 0}, dice.OnUnitSphere(), 80))
@@ -38,10 +39,9 @@ void EnterScarredLevel(benchmark::State& state)
         hall->LayBridge(18, 0);
         hall->RaiseTower({8, 0, -12}, {40, 120, 40});
         state.ResumeTiming();
-        LevelScars::Begin("level", hall->root);
+        LevelScars::Begin(scars, hall->root);
         state.PauseTiming();
         hall->root.DestroyNow();
-        LevelScars::Forget();
         state.ResumeTiming();
     }
 }

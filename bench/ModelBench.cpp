@@ -5,7 +5,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/RenderWorld.h"
 #include "game/levels/SandboxBootstrap.h"
-#include "game/pilot/CampaignRunState.h"
+#include "game/run/CampaignRunState.h"
 #include "tests/Play.h"
 
 #include <benchmark/benchmark.h>

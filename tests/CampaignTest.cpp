@@ -8,12 +8,13 @@
 #include "game/campaign/PedestalContainmentLock.h"
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/WeaponPickup.h"
+#include "game/common/Focus.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/levels/SandboxBootstrap.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
-#include "game/pilot/ShardCount.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/run/CampaignRunState.h"
+#include "game/run/ShardCount.h"
 #include "game/voxels/VoxelWorld.h"
 #include "game/weapons/LaserWeapon.h"
 #include "tests/Play.h"
@@ -145,7 +146,11 @@ TEST_F(Campaign, WeaponsOfALostDroneWaitWhereItFell)
     Time::SetScale(0); // what follows takes its time all the same
     play.Seconds(4.5f);
     EXPECT_EQ(Scenes::Active(), "CampaignFusionCore");
-    play.Seconds(0.5f);
+    Korvane::Focus::Take(Korvane::Focus::Menu);
+    play.Seconds(1);
+    EXPECT_EQ(Scenes::Active(), "CampaignFusionCore") << "the menu isn't torn away";
+    Korvane::Focus::Take(Korvane::Focus::Menu, false);
+    play.Frames(4);
     Time::SetScale(1);
     EXPECT_EQ(Scenes::Active(), "CampaignHub");
     EXPECT_EQ(run.LastBanner, "SIGNAL LOST · SECTOR CLEARED · WEAPONS AT FUSION DOOR · 52 DRONES LEFT");
@@ -153,4 +158,10 @@ TEST_F(Campaign, WeaponsOfALostDroneWaitWhereItFell)
     EXPECT_FALSE(run.arsenal.Quad);
     Enter("CampaignFusionCore");
     EXPECT_TRUE(run.arsenal.Quad) << "they lie at the door";
+
+    run.dronesLost = 53;
+    BlowCore();
+    play.Seconds(96);
+    EXPECT_TRUE(run.OutOfDrones());
+    EXPECT_EQ(Scenes::Active(), "CampaignFusionCore") << "nobody is left to wake at the hub";
 }

@@ -8,8 +8,8 @@
 #include "game/cockpit/ShipSchematic.h"
 #include "game/finale/FusionCoreSever.h"
 #include "game/levels/SandboxBootstrap.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/run/CampaignRunState.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

@@ -8,7 +8,7 @@
 #include "game/lamps/FacilityLight.h"
 #include "game/lamps/PropFillLightCuller.h"
 #include "game/levels/Craft.h"
-#include "game/pilot/CampaignRunState.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 #include "tests/VoxelScene.h"

@@ -5,9 +5,9 @@
 #include "game/campaign/PedestalContainmentLock.h"
 #include "game/facility/FacilityStructures.h"
 #include "game/levels/Craft.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/props/VolatileProp.h"
+#include "game/run/CampaignRunState.h"
 #include "tests/Play.h"
 #include "tests/VoxelScene.h"
 

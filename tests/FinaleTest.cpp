@@ -10,11 +10,11 @@
 #include "game/fx/FxSystem.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/hazards/ElectricalArcHazard.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScanTarget.h"
-#include "game/pilot/ShardCount.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/run/CampaignRunState.h"
+#include "game/run/ShardCount.h"
 #include "tests/FinaleHall.h"
 #include "tests/Play.h"
 

@@ -5,7 +5,7 @@
 #include "game/halls/GiantHallBuilder.h"
 #include "game/levels/Craft.h"
 #include "game/pilot/PlayerVitals.h"
-#include "game/voxels/LevelScars.h"
+#include "game/run/LevelScars.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
@@ -74,9 +74,10 @@ TEST(HallCore, BlowsInSilenceWhenItsLevelIsEnteredAgain)
     Play play;
     auto& craft = Levels::PlaceCraft({22, 12, 6}, NoTurn, true);
     auto& pilot = *craft.Get<Gameplay::PlayerVitals>();
+    Gameplay::LevelScars::Kept scars;
     {
         const DrumHall first;
-        Gameplay::LevelScars::Begin("hall", *first.level);
+        Gameplay::LevelScars::Begin(scars, *first.level);
         const Vec3 drum = first.hall.Center() - Forward * HallMeasures(first.hall).drum;
         for (int i = 0; i < 7; ++i)
             first.shell->CarveSphere(drum, 3);
@@ -90,11 +91,10 @@ TEST(HallCore, BlowsInSilenceWhenItsLevelIsEnteredAgain)
     pilot.SetVitals(270, 100);
     const DrumHall again;
     const int whole = again.shell->SolidCount;
-    Gameplay::LevelScars::Begin("hall", *again.level);
+    Gameplay::LevelScars::Begin(scars, *again.level);
     play.Seconds(0.5f);
     EXPECT_TRUE(again.core->Spent());
     EXPECT_LT(again.shell->SolidCount, whole - 10'000);
     EXPECT_EQ(pilot.Shield + pilot.Hull, 370);
     Gameplay::LevelScars::End();
-    Gameplay::LevelScars::Forget();
 }

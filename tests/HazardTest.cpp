@@ -13,9 +13,9 @@
 #include "game/hazards/PowerTargets.h"
 #include "game/hazards/SweepingHazardBeam.h"
 #include "game/lamps/FacilityLight.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/run/CampaignRunState.h"
 #include "tests/Play.h"
 #include "tests/VoxelScene.h"
 

@@ -6,8 +6,8 @@
 #include "game/levels/SandboxBootstrap.h"
 #include "game/monuments/Dropship.h"
 #include "game/monuments/HubBunkers.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -42,6 +42,7 @@ protected:
 TEST_F(Hub, ShowsWhatTheRunHasDone)
 {
     run.StartPlanet(0);
+    run.runSeed = 7; // nobody waits at that facility's gate
     run.dronesLost = 20;
     run.highestUnlockedSector = 2;
     run.completedSectors.insert(1);
@@ -76,6 +77,7 @@ TEST_F(Hub, AFreedPlanetOpensTheWayToTheNext)
 TEST_F(Hub, AGateLeadsIntoItsSectorAndBackAndTheNextDroneWaitsInTheNextPlace)
 {
     run.StartPlanet(0);
+    run.runSeed = 7; // nobody waits at that facility's gate
     run.dronesLost = 20;
     run.highestUnlockedSector = 2;
     Enter();
@@ -105,7 +107,8 @@ TEST_F(Hub, AGateLeadsIntoItsSectorAndBackAndTheNextDroneWaitsInTheNextPlace)
     EXPECT_GT(glm::dot(Normalised(pilot()->Pose().Position()), out), 0.95f) << "before the bunker that it came from";
 
     run.ConsumeDroneLife();
-    run.LoseSignalAndReturnToHub("CampaignFusionCore", Zero);
+    run.FinishSectorWithoutPilot("CampaignFusionCore", Zero);
+    run.EnterHub();
     play.Frames(4);
     EXPECT_LT(glm::distance(pilot()->Pose().Position(), Monuments::Dropship::SlotAt(21, true).position), 0.1f);
 }

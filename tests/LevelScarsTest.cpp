@@ -1,4 +1,4 @@
-#include "game/voxels/LevelScars.h"
+#include "game/run/LevelScars.h"
 
 #include "engine/core/Random.h"
 #include "engine/physics/LooseBody.h"
@@ -31,7 +31,7 @@ protected:
         VoxelWorld& hung = hall->RaiseTower({10, 20, -12}, {20, 96, 20});
         hung.HangFromTop(4);
         hung.Object().SetName("Hung Tower");
-        const int scars = LevelScars::Begin(name, hall->root);
+        const int scars = LevelScars::Begin(kept[name], hall->root);
         play.Frame();
         return scars;
     }
@@ -63,6 +63,7 @@ protected:
 
     Play play;
     std::optional<FallingHall> hall;
+    std::map<std::string, LevelScars::Kept> kept;
     Random dice{11};
 };
 
@@ -91,7 +92,7 @@ TEST_F(Scars, ALevelIsFoundAsItWasLeft)
     EXPECT_EQ(Loose(), 0);
     EXPECT_EQ(LevelScars::Count(), scars) << "cutting again is no new scar";
 
-    LevelScars::Forget();
+    kept.clear();
     EXPECT_EQ(Enter("sector 1, seed 5"), 0);
     EXPECT_TRUE(Standing() == whole);
 }

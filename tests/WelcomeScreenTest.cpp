@@ -5,8 +5,8 @@
 #include "game/common/Focus.h"
 #include "game/controls/Pad.h"
 #include "game/Game.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/Difficulty.h"
+#include "game/run/CampaignRunState.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

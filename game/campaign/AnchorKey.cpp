@@ -7,8 +7,8 @@
 #include "game/campaign/MissionController.h"
 #include "game/campaign/SectorGate.h"
 #include "game/fx/GlowPart.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 
 namespace Korvane::Gameplay {
 

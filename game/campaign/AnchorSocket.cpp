@@ -10,9 +10,9 @@
 #include "game/enemies/FusionCoreBoss.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/GlowPart.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {

@@ -4,8 +4,8 @@
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/fx/FxSystem.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 
 namespace Korvane::Gameplay {
 

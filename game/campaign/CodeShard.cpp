@@ -7,9 +7,9 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/GlowPart.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
-#include "game/pilot/ShardCount.h"
+#include "game/run/CampaignRunState.h"
+#include "game/run/ShardCount.h"
 
 namespace Korvane::Gameplay {
 namespace {

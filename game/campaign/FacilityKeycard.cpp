@@ -5,8 +5,8 @@
 #include "engine/render/Light.h"
 #include "game/campaign/LootSpot.h"
 #include "game/fx/GlowPart.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 
 namespace Korvane::Gameplay {
 

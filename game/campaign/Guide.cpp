@@ -10,7 +10,7 @@
 #include "game/common/Colors.h"
 #include "game/enemies/HiveMotherBoss.h"
 #include "game/enemies/VoxelDroneAI.h"
-#include "game/pilot/CampaignRunState.h"
+#include "game/run/CampaignRunState.h"
 
 namespace Korvane::Gameplay {
 namespace {

@@ -7,8 +7,8 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/FacilityKeycard.h"
 #include "game/fx/FxSystem.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {

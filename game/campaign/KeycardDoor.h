@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "game/doors/DoorLeaf.h"
-#include "game/pilot/RunRecords.h"
+#include "game/run/RunRecords.h"
 
 #include <array>
 #include <vector>

@@ -7,12 +7,13 @@
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/SignalLost.h"
 #include "game/common/Colors.h"
+#include "game/common/Focus.h"
 #include "game/common/LevelInfo.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/lamps/TrailBeacon.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/run/CampaignRunState.h"
 
 namespace Korvane::Gameplay {
 namespace {
@@ -150,9 +151,10 @@ void MissionController::LoseSignal()
     SignalLost::Begin(reactor ? reactor->Center() : vitals ? vitals->Pose().Position() : Pose().Position());
     if (vitals && !vitals->Dead())
         vitals->TakeDamage(9999, vitals->Pose().Position());
-    const auto* run = CampaignRunState::Instance();
-    if (hasDoor && run && run->Active && Scenes::Active() == FusionCore) {
+    auto* run = CampaignRunState::Instance();
+    if (hasDoor && run && run->Active && !run->OutOfDrones() && Scenes::Active() == FusionCore) {
         WakingAtHub = true;
+        run->FinishSectorWithoutPilot(Scenes::Active(), chamberDoor); // now, or who quits meanwhile would have lost it
         Run(WakeAtHub());
     }
 }
@@ -160,7 +162,12 @@ void MissionController::LoseSignal()
 Routine MissionController::WakeAtHub()
 {
     co_await RealSeconds(4.8f);
-    CampaignRunState::Ensure().LoseSignalAndReturnToHub(Scenes::Active(), chamberDoor);
+    while (Focus::InMenu())
+        co_await NextFrame();
+    CampaignRunState& run = CampaignRunState::Ensure();
+    run.ClearSceneCombatState(Scenes::Active());     // of what fell and died since
+    run.Notify(run.LastBanner, run.LastBannerColor); // nobody could read it yet
+    CampaignRunState::EnterHub();
 }
 
 Routine MissionController::ReturnToHubSoon()

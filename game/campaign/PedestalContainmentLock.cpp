@@ -7,10 +7,10 @@
 #include "game/campaign/CagedKey.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/GlowPart.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/props/FacilityProps.h"
-#include "game/voxels/LevelScars.h"
+#include "game/run/CampaignRunState.h"
+#include "game/run/LevelScars.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {

@@ -11,9 +11,9 @@
 #include "game/flight/ShipFlightController.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/GlowPart.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
-#include "game/pilot/ShardCount.h"
+#include "game/run/CampaignRunState.h"
+#include "game/run/ShardCount.h"
 
 namespace Korvane::Gameplay {
 namespace {

@@ -5,7 +5,7 @@
 #include "engine/render/Light.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/GlowPart.h"
-#include "game/pilot/CampaignRunState.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/VoxelWorld.h"
 #include "game/weapons/LaserWeapon.h"
 

@@ -16,8 +16,8 @@
 #include "game/controls/Pad.h"
 #include "game/flight/ShipTrail.h"
 #include "game/fx/FxSystem.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/VoxelWorld.h"
 #include "game/weapons/LaserWeapon.h"
 

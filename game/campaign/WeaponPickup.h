@@ -1,6 +1,6 @@
 #pragma once
 #include "game/campaign/FloatingPickup.h"
-#include "game/pilot/RunRecords.h"
+#include "game/run/RunRecords.h"
 
 #include <vector>
 

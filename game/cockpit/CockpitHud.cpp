@@ -17,11 +17,11 @@
 #include "game/common/LevelInfo.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PilotTarget.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScannerPing.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/run/CampaignRunState.h"
 #include "game/weapons/GuidedMissileView.h"
 #include "game/weapons/LaserWeapon.h"
 

@@ -11,6 +11,7 @@
 #include "game/common/Focus.h"
 #include "game/pilot/ScannerPing.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 
 namespace Korvane::Gameplay {
 namespace {

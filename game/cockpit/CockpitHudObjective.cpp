@@ -12,8 +12,8 @@
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/finale/FusionCoreSever.h"
 #include "game/finale/VolatileCore.h"
-#include "game/pilot/CampaignRunState.h"
-#include "game/pilot/ShardCount.h"
+#include "game/run/CampaignRunState.h"
+#include "game/run/ShardCount.h"
 
 namespace Korvane::Gameplay {
 namespace {

@@ -14,8 +14,8 @@
 #include "game/common/LevelInfo.h"
 #include "game/common/MatchInfo.h"
 #include "game/controls/Pad.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/run/CampaignRunState.h"
 #include "game/weapons/GuidedMissileView.h"
 
 namespace Korvane::Gameplay {
@@ -159,13 +159,14 @@ std::string CockpitHud::RestartHint(bool complete)
     if (!LevelInfo::Current().isCampaign)
         return fill(hint("R / F5  new {0}        Shift+R / Shift+F5  retry this {0}",
                          "A  new {0}        Shift+F5  retry this {0} (keyboard)"));
-    if (complete) // there, Shift begins the whole campaign anew
-        return fill(hint("R / F5  new {0}        Shift+R / Shift+F5  reset campaign",
-                         "A  new {0}        Shift+F5  reset campaign   (keyboard)"));
+    if (complete)
+        return fill(hint("R / F5  new {0}        Shift+F5 twice  reset campaign",
+                         "A  new {0}        Shift+F5 twice  reset campaign   (keyboard)"));
     if (run && run->Active && run->OutOfDrones())
-        return std::string(hint("R / Shift+F5  new campaign", "A  new campaign        Shift+F5  reset campaign   (keyboard)"));
-    return std::string(hint("R  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign",
-                            "A  respawn at checkpoint        F5  rebuild sector        Shift+F5  reset campaign   (keyboard)"));
+        return std::string(hint("R / F5  new campaign", "A  new campaign"));
+    return std::string(
+        hint("R  respawn at checkpoint        F5  rebuild sector        Shift+F5 twice  reset campaign",
+             "A  respawn at checkpoint        F5  rebuild sector        Shift+F5 twice  reset campaign   (keyboard)"));
 }
 
 std::string CockpitHud::Sector()

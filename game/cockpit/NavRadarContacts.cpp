@@ -16,8 +16,8 @@
 #include "game/enemies/UlmecArchon.h"
 #include "game/enemies/UlmecSpawnerBeacon.h"
 #include "game/enemies/VoxelDroneAI.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/props/VolatileProp.h"
+#include "game/run/CampaignRunState.h"
 
 namespace Korvane::Gameplay {
 namespace {

@@ -7,7 +7,7 @@
 #include "game/cockpit/CockpitHud.h"
 #include "game/controls/Pad.h"
 #include "game/enemies/VoxelDroneAI.h"
-#include "game/pilot/CampaignRunState.h"
+#include "game/run/CampaignRunState.h"
 #include "game/sectors/SectorAlarmManager.h"
 
 namespace Korvane::Gameplay {

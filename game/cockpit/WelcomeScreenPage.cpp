@@ -1,8 +1,8 @@
 #include "game/cockpit/TouchControls.h"
 #include "game/cockpit/WelcomeScreen.h"
 #include "game/controls/Pad.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/Difficulty.h"
+#include "game/run/CampaignRunState.h"
 
 #include <fmt/format.h>
 

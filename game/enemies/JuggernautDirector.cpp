@@ -7,8 +7,8 @@
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/UlmecJuggernaut.h"
 #include "game/enemies/UlmecSpawnerBeacon.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {

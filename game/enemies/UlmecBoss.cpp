@@ -4,8 +4,8 @@
 #include "engine/core/Time.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/VoxelDroneAI.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {

@@ -14,9 +14,9 @@
 #include "game/enemies/UlmecArchon.h"
 #include "game/enemies/UlmecJuggernaut.h"
 #include "game/fx/FxSystem.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/VoxelStampLoader.h"
 #include "game/voxels/VoxelWorld.h"
 

@@ -11,8 +11,8 @@
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipTrail.h"
 #include "game/fx/FxSystem.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {

@@ -6,9 +6,9 @@
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/fx/DroneDeathFx.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/FragmentGlowFade.h"
 #include "game/voxels/VoxelWorld.h"
 

@@ -9,9 +9,9 @@
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/fx/FxSystem.h"
 #include "game/hazards/PowerTargets.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/Difficulty.h"
 #include "game/pilot/PilotTarget.h"
+#include "game/run/CampaignRunState.h"
 
 // When a drone fires, from which barrels, and where to.
 namespace Korvane::Gameplay {

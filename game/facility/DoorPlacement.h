@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/SceneObject.h"
 #include "game/facility/FacilityLayout.h"
-#include "game/pilot/RunRecords.h"
+#include "game/run/RunRecords.h"
 
 #include <span>
 

@@ -10,8 +10,8 @@
 #include "game/enemies/FusionCoreBoss.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/finale/FusionCoreSever.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 
 namespace Korvane::Gameplay {
 namespace {

@@ -16,8 +16,8 @@
 #include "game/fx/FxSystem.h"
 #include "game/fx/GlowPart.h"
 #include "game/pilot/ScanTarget.h"
-#include "game/pilot/ShardCount.h"
 #include "game/power/PowerShock.h"
+#include "game/run/ShardCount.h"
 
 namespace Korvane::Gameplay {
 namespace {

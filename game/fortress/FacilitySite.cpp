@@ -17,9 +17,10 @@
 #include "game/facility/PropPlan.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/lamps/TrailBeacon.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/run/CampaignRunState.h"
+#include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {
 

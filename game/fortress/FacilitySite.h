@@ -3,7 +3,7 @@
 #include "game/common/SeededStream.h"
 #include "game/fortress/WeakWalls.h"
 #include "game/halls/CathedralBuilder.h"
-#include "game/pilot/RunRecords.h"
+#include "game/run/RunRecords.h"
 
 #include <span>
 

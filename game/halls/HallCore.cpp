@@ -8,7 +8,7 @@
 #include "game/fx/FxSystem.h"
 #include "game/hazards/ElectricalArcHazard.h"
 #include "game/power/PowerShock.h"
-#include "game/voxels/LevelScars.h"
+#include "game/run/LevelScars.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {

@@ -13,7 +13,7 @@
 #include "game/levels/Craft.h"
 #include "game/levels/LevelTable.h"
 #include "game/levels/SandboxBootstrap.h"
-#include "game/pilot/CampaignRunState.h"
+#include "game/run/CampaignRunState.h"
 #include "game/weapons/LaserWeapon.h"
 
 namespace Korvane::Levels {

@@ -20,12 +20,12 @@
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/fx/WhiteHot.h"
 #include "game/lamps/PowerFluctuations.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/power/FacilityEmergency.h"
+#include "game/run/CampaignRunState.h"
+#include "game/run/LevelScars.h"
 #include "game/sectors/SectorManager.h"
 #include "game/voxels/FragmentKillZone.h"
-#include "game/voxels/LevelScars.h"
 #include "game/voxels/VoxelLightVolume.h"
 #include "game/voxels/VoxelWorld.h"
 
@@ -78,12 +78,12 @@ void SandboxBootstrap::EnterLevel()
     if (IsCampaign()) {
         CampaignRunState& run = CampaignRunState::Ensure();
         run.Active = true;
-        if (!App::IsHeadless())
-            run.EnsureInitialGeneratedPlanet();
         if (const auto known = run.sceneSeeds.find(SceneName()); known != run.sceneSeeds.end())
             order.seed = known->second;
     }
     Build();
+    if (!root)
+        return;
     if (auto* craft = player ? player->Get<Flight::ShipFlightController>() : nullptr;
         craft && craft->headlight && FacilityEmergency::Dark())
         craft->headlight->SetEnabled(false); // the pilot enters in the dark, and finds the switch
@@ -123,6 +123,23 @@ void SandboxBootstrap::PlacePlayer(CampaignRunState& run)
 
 void SandboxBootstrap::Build()
 {
+    constexpr int Tries = 3;
+    for (int left = Tries; left > 0; --left)
+        try {
+            return BuildOrdered();
+        } catch (const std::exception& fault) {
+            Log::Error("{} could not be built from seed {}: {}", SceneName(), order.seed, fault.what());
+            Clear();
+            order.seed = order.seed % std::numeric_limits<int>::max() + 1;
+        }
+    if (IsCampaign() && layout != Layout::CampaignHub) {
+        CampaignRunState::Ensure().Notify("NO WAY IN · BACK TO THE HUB", {1, 0.35f, 0.2f, 1});
+        CampaignRunState::EnterHub();
+    }
+}
+
+void SandboxBootstrap::BuildOrdered()
+{
     UlmecEnemyFactory::ResetBuildTracking();
     CodeShard::ForgetLevel(SceneName());
     root = SceneObject::Create(Kind().root);
@@ -160,8 +177,9 @@ void SandboxBootstrap::CutScars()
 {
     if (!IsCampaign() || MatchInfo::Current().active)
         return LevelScars::End();
-    const int cuts = LevelScars::Begin(
-        fmt::format("{}|{}|{}|{}|{}", SceneName(), order.planet, order.sector, order.planetSeed, order.seed), *root);
+    const std::string level =
+        fmt::format("{}|{}|{}|{}|{}", SceneName(), order.planet, order.sector, order.planetSeed, order.seed);
+    const int cuts = LevelScars::Begin(CampaignRunState::Ensure().scars[level], *root);
     if (cuts > 0)
         Log::Info("{} earlier carves cut again", cuts);
 }

@@ -33,7 +33,7 @@ public:
     static const std::string& SceneName();
 
     void EnterLevel();
-    void Build();
+    void Build(); ///< from the next seed where one gives no level
     void Clear();
     void Rebuild();
 
@@ -54,6 +54,7 @@ protected:
 
 private:
     const Levels::Level& Kind() const { return Levels::LevelOf(layout); }
+    void BuildOrdered();
     void TakeOrder();
     void CutScars();
     void PlacePlayer(Gameplay::CampaignRunState& run);
@@ -67,13 +68,16 @@ private:
     void WarpToFusionCore();
     void WarpToHub();
     void Act(const Keys& keys, bool overlay, bool lost);
+    void ActInCampaign(const Keys& keys, bool overlay, bool lost);
+    void AskForNewCampaign();
     void Restart(int newSeed, bool isMission);
 
     Ref<SceneObject> root, player;
     Vec3 spawnPos{0}, entrance{0};
     Quat spawnRot{1, 0, 0, 0};
-    float overlaySince = -1;
-    static bool cpuRoomWanted; ///< by a warp into the facility, for its next entry
+    static constexpr float Never = -1000;
+    float overlaySince = -1, askedAt = Never; ///< unscaled; `askedAt`: whether a new campaign is meant
+    static bool cpuRoomWanted;                ///< by a warp into the facility, for its next entry
 };
 
 } // namespace Korvane::Sandbox

@@ -18,10 +18,10 @@
 #include "game/flight/FlareLauncher.h"
 #include "game/flight/ShipTrail.h"
 #include "game/monuments/CampaignHubBuilder.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScannerPing.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/run/CampaignRunState.h"
 #include "game/sectors/SectorManager.h"
 #include "game/weapons/LaserWeapon.h"
 
@@ -89,36 +89,44 @@ bool SandboxBootstrap::WatchForEnd(bool& lost)
 
 void SandboxBootstrap::Act(const Keys& keys, bool overlay, bool lost)
 {
-    if (!IsCampaign()) {
-        const bool mission =
-            layout == Layout::TunnelPrototype || layout == Layout::FacilityPrototype || layout == Layout::AncientFusionVault;
-        return Restart(mission && !keys.shift ? NewLevelSeed() : order.seed, mission);
-    }
-    auto* run = CampaignRunState::Instance();
-    if (keys.f5 && !overlay && !keys.shift && player) {
-        if (run)
-            run->SaveCheckpointHere(player.Get(), "CHECKPOINT · YOUR NEXT DRONE WAKES HERE");
-        return;
-    }
-    if (keys.shift) {
+    if (IsCampaign())
+        return ActInCampaign(keys, overlay, lost);
+    const bool mission =
+        layout == Layout::TunnelPrototype || layout == Layout::FacilityPrototype || layout == Layout::AncientFusionVault;
+    Restart(mission && !keys.shift ? NewLevelSeed() : order.seed, mission);
+}
+
+/// Shift means nothing but with F5: who dies while boosting still holds it.
+void SandboxBootstrap::ActInCampaign(const Keys& keys, bool overlay, bool lost)
+{
+    CampaignRunState& run = CampaignRunState::Ensure();
+    if (lost && run.OutOfDrones()) {
         CampaignRunState::ResetCampaign();
-        return Restart(order.seed, true);
+        return CampaignRunState::EnterHub();
     }
-    if (lost && (keys.r || keys.confirm)) {
-        if (run && run->OutOfDrones()) {
-            CampaignRunState::ResetCampaign();
-            CampaignRunState::EnterHub();
-        } else if (run) {
-            run->RespawnAtCheckpoint();
-        }
-        return;
-    }
-    if (keys.f5 && run) {
-        run->ClearSceneCombatState(SceneName());
-        if (layout == Layout::CampaignFacility && run->Generated())
-            run->ForgetLevelKeys();
+    if (keys.f5 && keys.shift)
+        return AskForNewCampaign();
+    if (keys.f5 && !overlay && player)
+        return run.SaveCheckpointHere(player.Get(), "CHECKPOINT · YOUR NEXT DRONE WAKES HERE");
+    if (lost && !keys.f5)
+        return run.RespawnAtCheckpoint();
+    if (keys.f5) {
+        run.ClearSceneCombatState(SceneName());
+        if (layout == Layout::CampaignFacility && run.Generated())
+            run.ForgetLevelKeys();
     }
     Restart(NewLevelSeed(), true);
+}
+
+/// The first press only asks: boost and quick save are the same keys.
+void SandboxBootstrap::AskForNewCampaign()
+{
+    constexpr float Seconds = 5;
+    if (Time::Unscaled() - std::exchange(askedAt, Time::Unscaled()) > Seconds)
+        return CampaignRunState::Ensure().Notify("PRESS SHIFT+F5 AGAIN TO END THIS EXPEDITION", {1, 0.35f, 0.2f, 1});
+    askedAt = Never;
+    CampaignRunState::ResetCampaign();
+    Restart(order.seed, true);
 }
 
 // ---- Restarts -------------------------------------------------------------------------------------------------------

@@ -1,8 +1,8 @@
 #include "game/monuments/Dropship.h"
 
 #include "engine/render/CellRenderer.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/BakedCells.h"
 #include "game/voxels/VoxelStampLoader.h"
 

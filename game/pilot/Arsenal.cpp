@@ -27,6 +27,17 @@ bool Arsenal::IsBasic() const
            std::accumulate(stock.begin(), stock.end(), 0) == 0;
 }
 
+std::vector<Loot> Arsenal::Contents() const
+{
+    std::vector<Loot> all;
+    if (PlasmaLevel > 1)
+        all.push_back({UpgradeId::Plasma, PlasmaLevel});
+    for (UpgradeId id = UpgradeId::Quad; id <= UpgradeId::Mega; id = static_cast<UpgradeId>(static_cast<int>(id) + 1))
+        if (const Loot one{id, 1}; one.IsMissile() ? Stock(TypeOf(id)) > 0 : Has(one))
+            all.push_back({id, one.IsMissile() ? Stock(TypeOf(id)) : 1});
+    return all;
+}
+
 bool Arsenal::Has(Loot loot) const
 {
     if (loot.IsNone() || loot.IsMissile())

@@ -2,6 +2,7 @@
 #include "game/pilot/Loot.h"
 
 #include <array>
+#include <vector>
 
 namespace Korvane::Weapons {
 
@@ -27,7 +28,8 @@ public:
         return static_cast<MissileType>(static_cast<int>(missile) - static_cast<int>(UpgradeId::Homing) + 1);
     }
     int Stock(MissileType type) const { return stock[static_cast<size_t>(type)]; }
-    bool IsBasic() const; ///< nothing in it is worth flying back for
+    bool IsBasic() const;               ///< nothing in it is worth flying back for
+    std::vector<Loot> Contents() const; ///< added to a new one, they make it the same
 
     bool Has(Loot loot) const;
     bool Owns(GunType gun) const;

@@ -1,7 +1,6 @@
 #include "game/pilot/PlayerVitals.h"
 
 #include "engine/core/SceneObject.h"
-#include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "engine/input/Input.h"
 #include "game/audio/KorvaneAudio.h"
@@ -9,7 +8,6 @@
 #include "game/flight/ShipFlightController.h"
 #include "game/flight/ShipTrail.h"
 #include "game/fx/FxSystem.h"
-#include "game/pilot/CampaignRunState.h"
 #include "game/pilot/IArmament.h"
 
 namespace Korvane::Gameplay {
@@ -79,13 +77,7 @@ void PlayerVitals::Die()
 {
     DeathTime = Time::Unscaled();
     SetAlive(false);
-    if (auto* run = CampaignRunState::Instance(); run && run->Active) {
-        auto& trail = Object().GetOrAdd<ShipTrail>();
-        trail.Points.push_back(Pose().Position());
-        const auto* weapon = Object().GetInChildren<IArmament>(true);
-        run->DropWreck(Scenes::Active(), trail.Points, weapon ? weapon->MissileCount() : run->missiles);
-        run->ConsumeDroneLife();
-    }
+    DroneLost(*this);
     if (auto* effects = FX::FxSystem::Instance()) {
         effects->Flash(Pose().Position(), {1, 0.4f, 0.15f, 1}, 30, 10, 0.6f);
         effects->Sparks(Pose().Position(), Up, 120, {1, 0.5f, 0.2f, 1}, 3, 14, 1.6f);

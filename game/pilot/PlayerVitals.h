@@ -20,6 +20,7 @@ public:
     float DeathTime = -1; ///< unscaled; below 0 while alive
     bool Spared = false;  ///< the level is won: nothing hurts any more in this life
     Event<> HullHit, Died, Revived;
+    inline static Event<PlayerVitals&> DroneLost; ///< before `Died`: what it carried and how many are left changes first
 
     inline static bool Invincible = false; ///< for those who test levels: only what ends a level for good kills
 

@@ -14,7 +14,7 @@
 #include "game/lamps/PropFillLightCuller.h"
 #include "game/power/PowerShock.h"
 #include "game/props/FacilityProps.h"
-#include "game/voxels/LevelScars.h"
+#include "game/run/LevelScars.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {

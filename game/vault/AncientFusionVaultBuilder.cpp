@@ -7,9 +7,9 @@
 #include "game/campaign/ExtractionDoor.h"
 #include "game/campaign/MissionController.h"
 #include "game/finale/FusionCoreSever.h"
-#include "game/fortress/GeneratedFacilityBuilder.h"
-#include "game/pilot/CampaignRunState.h"
+#include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/run/CampaignRunState.h"
 #include "game/vault/FusionVaultAtmosphere.h"
 #include "game/vault/VaultStages.h"
 
@@ -18,8 +18,7 @@
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
 using namespace Gameplay;
-using Facility::GeneratedFacilityBuilder::CampaignSeed;
-using Facility::GeneratedFacilityBuilder::LevelSeed;
+using Facility::CampaignFacilityBuilder::LevelSeed;
 
 namespace {
 
@@ -41,8 +40,7 @@ VaultBranches::Layout PlanBranches(const LevelOrder& order, bool campaignMode)
 {
     if (!campaignMode)
         return VaultBranches::Plan(order.seed, 1);
-    const int planet = order.planetSeed != 0 ? order.planetSeed : CampaignSeed(order.planet);
-    VaultBranches::Layout layout = VaultBranches::Plan(LevelSeed(planet, order.seed), order.Tier());
+    VaultBranches::Layout layout = VaultBranches::Plan(LevelSeed(order), order.Tier());
     layout.vaultOpenings.push_back({{0, 180.5f, -46}, {5, 4.5f, 2.6f}}); // toward the arrival bay
     return layout;
 }

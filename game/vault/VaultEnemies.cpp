@@ -2,7 +2,7 @@
 #include "game/enemies/FusionCoreBoss.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/hazards/ElectricalArcHazard.h"
-#include "game/pilot/CampaignRunState.h"
+#include "game/run/CampaignRunState.h"
 #include "game/vault/VaultStages.h"
 #include "game/voxels/VoxelWorld.h"
 

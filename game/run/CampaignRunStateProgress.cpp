@@ -1,6 +1,7 @@
-#include "game/pilot/CampaignRunState.h"
+#include "game/run/CampaignRunState.h"
 
 #include "engine/core/Settings.h"
+#include "game/run/StoredRun.h"
 
 #include <charconv>
 
@@ -11,7 +12,8 @@ constexpr std::string_view PrefCurrentPlanet = "Korvane.Campaign.CurrentPlanet",
                            PrefHighestSector = "Korvane.Campaign.HighestUnlockedSector",
                            PrefCompletedPlanets = "Korvane.Campaign.CompletedPlanets",
                            PrefCompletedSectors = "Korvane.Campaign.CompletedSectors",
-                           PrefDronesLost = "Korvane.Campaign.DronesLost";
+                           PrefDronesLost = "Korvane.Campaign.DronesLost", PrefRun = "Korvane.Campaign.Run",
+                           TimesStored = "Korvane.Campaign.TimesStored";
 
 void LoadInt(std::string_view key, int& value, int least, int most, int fallback)
 {
@@ -38,30 +40,34 @@ void LoadIntSet(std::string_view key, InOrder<int>& set)
 
 } // namespace
 
+/// Of two running copies of the game, the one that stores first has its campaign kept.
 void CampaignRunState::SaveDestructionProgress() const
 {
-    const Settings::Together whole;
+    if (IsSetAside())
+        return;
+    const Settings::Together whole(TimesStored);
     Settings::SetInt(PrefCurrentPlanet, currentPlanet);
     Settings::SetInt(PrefHighestSector, highestUnlockedSector);
     Settings::SetInt(PrefDronesLost, dronesLost);
     Settings::SetString(PrefCompletedPlanets, fmt::format("{}", fmt::join(completedPlanets, ",")));
     Settings::SetString(PrefCompletedSectors, fmt::format("{}", fmt::join(completedSectors, ",")));
+    Settings::SetString(PrefRun, StoredRun::Write(*this));
 }
 
-void CampaignRunState::LoadDestructionProgress()
+bool CampaignRunState::HasUnsaved() const { return Settings::GetString(PrefRun) != StoredRun::Write(*this); }
+
+bool CampaignRunState::LoadDestructionProgress()
 {
+    if (!Settings::Has(PrefCurrentPlanet))
+        return false;
+    static_cast<CampaignRun&>(*this) = {};
     LoadInt(PrefCurrentPlanet, currentPlanet, 1, TotalPlanets, 1);
     LoadInt(PrefHighestSector, highestUnlockedSector, 1, SectorsPerPlanet, 1);
     LoadInt(PrefDronesLost, dronesLost, 0, TotalDropshipDrones, 0);
     LoadIntSet(PrefCompletedPlanets, completedPlanets);
     LoadIntSet(PrefCompletedSectors, completedSectors);
-}
-
-void CampaignRunState::ClearDestructionProgress()
-{
-    const Settings::Together whole;
-    for (const auto key : {PrefCurrentPlanet, PrefHighestSector, PrefCompletedPlanets, PrefCompletedSectors, PrefDronesLost})
-        Settings::Delete(key);
+    StoredRun::Read(Settings::GetString(PrefRun), *this);
+    return true;
 }
 
 } // namespace Korvane::Gameplay

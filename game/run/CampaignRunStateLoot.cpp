@@ -1,6 +1,6 @@
-#include "game/pilot/CampaignRunState.h"
+#include "game/run/CampaignRunState.h"
 
-#include "game/pilot/UpgradePlan.h"
+#include "game/run/UpgradePlan.h"
 
 namespace Korvane::Gameplay {
 

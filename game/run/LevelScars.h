@@ -2,21 +2,23 @@
 #include "engine/core/SceneObject.h"
 #include "game/voxels/VoxelWorld.h"
 
-#include <string>
+#include <memory>
+#include <vector>
 
 namespace Korvane::Gameplay {
 
-/// Levels are built anew each time they are entered. This remembers every hole that was shot into a campaign level, for as
-/// long as the program runs, and cuts them again, cold, when the same level stands again: the same scene, planet, sector
-/// and seed.
+/// Levels are built anew each time they are entered. This writes down every hole that is shot into a campaign level, and cuts
+/// them again, cold, when the same level stands again: the same scene, planet, sector and seed.
 namespace LevelScars {
 
 inline constexpr int Most = 12'000, DroppedAtOnce = 2000; ///< scars a level; the oldest make room
 
+struct Scar;
+using Kept = std::shared_ptr<std::vector<Scar>>; ///< of one level, by whoever plays it
+
 /// Cuts what was cut in this level before and goes on recording; answers with the number of scars.
-int Begin(const std::string& level, SceneObject& root);
+int Begin(Kept& kept, SceneObject& root);
 void End();                                  ///< of recording, until the next `Begin`
-void Forget();                               ///< all levels
 bool IsReplaying();                          ///< what breaks now broke long ago: nobody sees or hears it
 int Count();                                 ///< scars of the level that is recorded
 void NoteCleared(Voxels::VoxelWorld& world); ///< all of it is gone at once, as when a canister bursts

@@ -1,4 +1,4 @@
-#include "game/voxels/LevelScars.h"
+#include "game/run/LevelScars.h"
 
 #include "engine/physics/MovingBody.h"
 #include "game/common/KorvaneLayers.h"
@@ -13,25 +13,25 @@ using Voxels::CarveScope;
 using Voxels::Connectivity;
 using Voxels::VoxelWorld;
 
-namespace {
-
 /// One carve, in the space of the world that it was made in.
-struct Scar {
+struct LevelScars::Scar {
     static constexpr float AllOfIt = -1; ///< as a radius: the whole world was cleared
 
     uint32_t world;
     Vec3 a, b;
     float radius, cap;
 };
-using Scars = std::vector<Scar>;
+
+namespace {
+
+using LevelScars::Scar;
 
 struct Known {
     Ref<VoxelWorld> world;
     uint32_t id;
 };
 
-std::unordered_map<std::string, std::shared_ptr<Scars>> byLevel;
-std::shared_ptr<Scars> current; ///< none while nothing is recorded
+LevelScars::Kept current; ///< none while nothing is recorded
 std::unordered_map<const VoxelWorld*, Known> ids;
 bool replaying = false;
 int listening = 0; ///< the handler's number
@@ -115,7 +115,7 @@ void Replay(const std::unordered_map<uint32_t, Ref<VoxelWorld>>& worlds)
 
 } // namespace
 
-int LevelScars::Begin(const std::string& level, SceneObject& root)
+int LevelScars::Begin(Kept& kept, SceneObject& root)
 {
     if (!listening)
         listening = VoxelWorld::Carving.Add(Note);
@@ -126,10 +126,9 @@ int LevelScars::Begin(const std::string& level, SceneObject& root)
             if (const uint32_t id = IdOf(*world); worlds.try_emplace(id, world).second)
                 ids[world] = {world, id};
 
-    std::shared_ptr<Scars>& scars = byLevel[level];
-    if (!scars)
-        scars = std::make_shared<Scars>();
-    current = scars;
+    if (!kept)
+        kept = std::make_shared<std::vector<Scar>>();
+    current = kept;
     if (!current->empty())
         Replay(worlds);
     return Count();
@@ -141,13 +140,6 @@ void LevelScars::End()
     ids.clear();
 }
 
-void LevelScars::Forget()
-{
-    byLevel.clear();
-    if (current)
-        current->clear();
-}
-
 bool LevelScars::IsReplaying() { return replaying; }
 
 int LevelScars::Count() { return current ? static_cast<int>(current->size()) : 0; }
@@ -157,7 +149,6 @@ void LevelScars::NoteCleared(VoxelWorld& world) { Remember(world, {0, Zero, Zero
 void LevelScars::ResetStatics()
 {
     End();
-    byLevel.clear();
     replaying = false;
     if (listening)
         VoxelWorld::Carving.Remove(std::exchange(listening, 0));

@@ -2,8 +2,9 @@
 #include "engine/core/Component.h"
 #include "engine/core/Event.h"
 #include "game/common/LevelOrder.h"
-#include "game/pilot/RunRecords.h"
+#include "game/run/RunRecords.h"
 
+#include <optional>
 #include <string_view>
 
 namespace Korvane::Gameplay {
@@ -11,18 +12,9 @@ namespace Korvane::Gameplay {
 /// The one record of a campaign run. It outlives scenes and carries the pilot from one level into the next. Its life, planets
 /// and sectors are in CampaignRunState.cpp, the pilot between two lives in CampaignRunStatePilot.cpp, what places and bosses
 /// yield in CampaignRunStateLoot.cpp, what is stored in CampaignRunStateProgress.cpp.
-class CampaignRunState : public Component,
-                         public SectorMemory,
-                         public PlanetMemory,
-                         public LootLedger,
-                         public CraftSnapshot,
-                         public Checkpoint,
-                         public CampaignMemory {
+class CampaignRunState : public Component, public CampaignRun {
 public:
     static constexpr int TotalPlanets = 3, SectorsPerPlanet = 3, TotalDropshipDrones = 54;
-
-    bool Active = false;     ///< a campaign level was entered
-    int generatedPlanet = 0; ///< its seed; 0 while the fixed campaign is played
 
     std::string LastBanner;
     Color LastBannerColor{1};
@@ -36,7 +28,6 @@ public:
     static void ResetStatics();
 
     // ---- Planets and sectors ----------------------------------------------------------------------------------------
-    void EnsureInitialGeneratedPlanet(); ///< once a program run
     /// A new run: on the uncharted planet of that seed or, with 0, on one of the fixed campaign.
     void StartPlanet(int planetSeed, int planet = 1);
     void Order(LevelOrder& order); ///< the levels of the sector that is played
@@ -50,6 +41,10 @@ public:
     static void EnterLevel(const std::string& scene); ///< leaves the one that is played
     static void EnterHub() { EnterLevel("CampaignHub"); }
     static void ResetCampaign();
+    /// A match flies with a run of its own, which nobody stores. Until it ends, this one waits.
+    void SetAside();
+    void TakeBack();
+    bool IsSetAside() const { return aside.has_value(); }
     void ForgetLevelKeys();
     void ClearSceneCombatState(const std::string& sceneName); ///< its enemies live again
 
@@ -83,7 +78,8 @@ public:
     void SaveCheckpoint(const std::string& sceneName, Vec3 pos, Quat rot, const std::string& toast = {});
     void SaveCheckpointHere(SceneObject* player, const std::string& toast);
     void RespawnAtCheckpoint();
-    void LoseSignalAndReturnToHub(const std::string& scene, Vec3 door);
+    /// The level is gone, and with it the sector's objective. What the pilot carried waits at that door.
+    void FinishSectorWithoutPilot(const std::string& scene, Vec3 door);
 
     // What lies about. An entry of these lists is shared with the object that stands for it.
     std::shared_ptr<WreckRecord> DropWreck(const std::string& scene, const std::vector<Vec3>& trail, int concussion);
@@ -106,19 +102,23 @@ public:
 
     // ---- Stored progress --------------------------------------------------------------------------------------------
     void SaveDestructionProgress() const;
-    void LoadDestructionProgress();
-    static void ClearDestructionProgress();
+    bool LoadDestructionProgress(); ///< false when there is none
+    bool HasUnsaved() const;
 
 protected:
     void Created() override;
+    void Disabled() override;
 
 private:
+    void OnDroneLost(PlayerVitals& vitals);
     void ClearSectorTransientState();
     void PrepareHubArrival();
     void RefillDrone();
-    void ResetAll();
     bool SecretCatchUpTaken(const std::string& except) const;
     bool HasSectorUpgrade(const std::string& except, bool secretsOnly) const;
+
+    std::optional<CampaignRun> aside;
+    std::set<std::string> shardsAside; ///< those that are known
 };
 
 } // namespace Korvane::Gameplay

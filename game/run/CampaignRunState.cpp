@@ -1,4 +1,4 @@
-#include "game/pilot/CampaignRunState.h"
+#include "game/run/CampaignRunState.h"
 
 #include "engine/app/App.h"
 #include "engine/core/Random.h"
@@ -7,14 +7,12 @@
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/common/Colors.h"
-#include "game/pilot/ShardCount.h"
-#include "game/voxels/LevelScars.h"
+#include "game/run/ShardCount.h"
 
 namespace Korvane::Gameplay {
 namespace {
 
 Ref<CampaignRunState> instance;
-bool hasRolledInitialPlanet = false;
 
 } // namespace
 
@@ -33,17 +31,36 @@ void CampaignRunState::Created()
         return Object().Destroy();
     instance = this;
     Object().KeepAcrossScenes();
-    LoadDestructionProgress();
-    if (OutOfDrones())
-        ResetAll(); // that expedition has failed, even if the pilot left the game before reading so
-    if (!App::IsHeadless())
-        EnsureInitialGeneratedPlanet();
+    PlayerVitals::DroneLost.Add(*this, [this](PlayerVitals& vitals) { OnDroneLost(vitals); });
+    if (!LoadDestructionProgress())
+        StartPlanet(App::IsHeadless() ? 0 : NewPlanetSeed());
+    else if (OutOfDrones())
+        ResetCampaign(); // that expedition has failed, even if the pilot left the game before reading so
 }
 
-void CampaignRunState::ResetStatics()
+/// The program ends: whoever leaves in the middle of a sector keeps what the pilot has found there.
+void CampaignRunState::Disabled()
 {
-    instance = nullptr;
-    hasRolledInitialPlanet = false;
+    if (instance == this && HasUnsaved())
+        SaveDestructionProgress();
+}
+
+void CampaignRunState::ResetStatics() { instance = nullptr; }
+
+void CampaignRunState::SetAside()
+{
+    SaveDestructionProgress();
+    aside = std::exchange(static_cast<CampaignRun&>(*this), {});
+    shardsAside = std::exchange(ShardCount::Known, {});
+}
+
+void CampaignRunState::TakeBack()
+{
+    if (!aside)
+        return;
+    static_cast<CampaignRun&>(*this) = std::move(*aside);
+    aside.reset();
+    ShardCount::Known = std::move(shardsAside);
 }
 
 // ---- Planets and sectors --------------------------------------------------------------------------------------------
@@ -70,22 +87,18 @@ int CampaignRunState::GlobalDifficultyTier() const
 std::string CampaignRunState::PlanetTag() const { return fmt::format("X-{:03}", generatedPlanet % 1000); }
 std::string CampaignRunState::SectorKey() const { return fmt::format("{}:{}:", currentPlanet, activeSector); }
 
-void CampaignRunState::EnsureInitialGeneratedPlanet()
-{
-    if (std::exchange(hasRolledInitialPlanet, true) || Generated())
-        return;
-    generatedPlanet = NewPlanetSeed();
-    highestUnlockedSector = activeSector = 1;
-    completedSectors.clear();
-}
-
 void CampaignRunState::StartPlanet(int planetSeed, int planet)
 {
-    ResetAll();
+    const bool active = Active;
+    static_cast<CampaignRun&>(*this) = {};
+    Active = active;
+    ShardCount::Reset();
+    LastBanner.clear();
     generatedPlanet = planetSeed;
     currentPlanet = planet;
     for (int earlier = 1; earlier < planet; ++earlier)
         completedPlanets.insert(earlier);
+    SaveDestructionProgress();
 }
 
 void CampaignRunState::Order(LevelOrder& order)
@@ -109,7 +122,6 @@ void CampaignRunState::ClearSectorTransientState()
 {
     static_cast<SectorMemory&>(*this) = {};
     ShardCount::Reset();
-    LevelScars::Forget();
 }
 
 void CampaignRunState::FinishSector()
@@ -201,19 +213,6 @@ void CampaignRunState::ChartNextPlanet()
     PrepareHubArrival();
     SaveDestructionProgress(); // or the next start would find the reserve as empty as it was
     Notify("ORBITAL DROP COMPLETE · UNCHARTED PLANET " + PlanetTag(), Colors::Safe);
-}
-
-void CampaignRunState::ResetAll()
-{
-    static_cast<CampaignMemory&>(*this) = {};
-    static_cast<PlanetMemory&>(*this) = {};
-    static_cast<LootLedger&>(*this) = {};
-    static_cast<CraftSnapshot&>(*this) = {};
-    static_cast<Checkpoint&>(*this) = {};
-    LastBanner.clear();
-    LastBannerTime = -100;
-    ClearSectorTransientState();
-    ClearDestructionProgress();
 }
 
 void CampaignRunState::ResetCampaign()

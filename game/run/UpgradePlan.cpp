@@ -1,4 +1,4 @@
-#include "game/pilot/UpgradePlan.h"
+#include "game/run/UpgradePlan.h"
 
 #include "engine/core/Random.h"
 

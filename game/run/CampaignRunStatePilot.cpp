@@ -1,10 +1,11 @@
-#include "game/pilot/CampaignRunState.h"
+#include "game/run/CampaignRunState.h"
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Scenes.h"
 #include "game/common/Colors.h"
+#include "game/flight/ShipTrail.h"
 #include "game/pilot/IArmament.h"
-#include "game/pilot/ShardCount.h"
+#include "game/run/ShardCount.h"
 
 namespace Korvane::Gameplay {
 
@@ -62,6 +63,17 @@ void CampaignRunState::ConsumeDroneLife()
     SaveDestructionProgress();
 }
 
+void CampaignRunState::OnDroneLost(PlayerVitals& vitals)
+{
+    if (!Active)
+        return;
+    auto& trail = vitals.Object().GetOrAdd<ShipTrail>();
+    trail.Points.push_back(vitals.Pose().Position());
+    const auto* weapon = vitals.Object().GetInChildren<IArmament>(true);
+    DropWreck(Scenes::Active(), trail.Points, weapon ? weapon->MissileCount() : missiles);
+    ConsumeDroneLife();
+}
+
 void CampaignRunState::RefillDrone()
 {
     const CraftSnapshot fresh;
@@ -80,14 +92,13 @@ void CampaignRunState::RespawnAtCheckpoint()
     EnterLevel(checkpointScene.empty() ? Scenes::Active() : checkpointScene);
 }
 
-void CampaignRunState::LoseSignalAndReturnToHub(const std::string& scene, Vec3 door)
+void CampaignRunState::FinishSectorWithoutPilot(const std::string& scene, Vec3 door)
 {
     const bool kept = KeepNewestWreck(scene, door);
     FinishSector();
     Notify(fmt::format("SIGNAL LOST · SECTOR CLEARED · {} · {} DRONES LEFT",
                        kept ? "WEAPONS AT FUSION DOOR" : "NEW DRONE LAUNCHED", DronesRemaining()),
            Colors::Safe);
-    EnterHub();
 }
 
 // ---- What lies about ------------------------------------------------------------------------------------------------

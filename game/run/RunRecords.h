@@ -10,8 +10,11 @@
 #include <string>
 #include <vector>
 
-/// What a campaign run remembers, sorted by how long. Each reset assigns one of these anew and so can forget no field.
 namespace Korvane::Gameplay {
+
+namespace LevelScars {
+struct Scar;
+}
 
 enum class KeycardColor { Blue, Red, Gold };
 
@@ -35,6 +38,8 @@ struct PendingLoot : LeftBehind {
 };
 template <class Record> using Records = std::vector<std::shared_ptr<Record>>; ///< shared with the objects that stand for them
 
+// What a run remembers, sorted by how long. Each reset assigns one of these anew and so can forget no field.
+
 /// Until another sector is played.
 struct SectorMemory {
     int shardsCollected = 0;
@@ -49,7 +54,8 @@ struct SectorMemory {
     std::set<std::string> destroyedSpawners; ///< position ids
     std::set<std::string> killedEnemies;     ///< `VoxelDroneAI::persistenceId`
     Records<SparkRecord> sparks;
-    std::map<std::string, int> sceneSeeds; ///< of levels that were built anew
+    std::map<std::string, int> sceneSeeds;                                       ///< of levels that were built anew
+    std::map<std::string, std::shared_ptr<std::vector<LevelScars::Scar>>> scars; ///< by level
 };
 
 /// Until another planet is flown to.
@@ -91,6 +97,12 @@ struct CampaignMemory {
     InOrder<int> completedPlanets;
     int runSeed = 0;          ///< 0: not drawn yet
     Weapons::Arsenal arsenal; ///< what the pilot flies with while the run is active
+};
+
+/// A campaign run as one value: it can be set aside, put back and stored.
+struct CampaignRun : SectorMemory, PlanetMemory, LootLedger, CraftSnapshot, Checkpoint, CampaignMemory {
+    bool Active = false;     ///< a campaign level was entered
+    int generatedPlanet = 0; ///< its seed; 0 while the fixed campaign is played
 };
 
 } // namespace Korvane::Gameplay

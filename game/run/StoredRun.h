@@ -1,0 +1,12 @@
+#pragma once
+#include "game/run/RunRecords.h"
+
+/// What of a run outlives the program, as text: the planet, what the pilot carries, what lies about and which loot is taken. What
+/// belongs to one sector isn't in it: that begins anew, from the hub.
+namespace Korvane::Gameplay::StoredRun {
+
+std::string Write(const CampaignRun& run);
+/// Lines that can't be understood are passed over: what they stood for stays as it is.
+void Read(const std::string& text, CampaignRun& run);
+
+} // namespace Korvane::Gameplay::StoredRun
