@@ -1,8 +1,10 @@
 #include "engine/core/Scenes.h"
+#include "engine/core/Time.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "game/campaign/KeycardDoor.h"
+#include "game/common/LevelInfo.h"
 #include "game/doors/MultiSlidingDoor.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/lamps/FacilityLight.h"
@@ -148,4 +150,18 @@ TEST(FacilityLight, StaysDarkOnceItsCellsAreGone)
     paint(VoxelType::Air); // before it ever woke
     play.Frames(3);
     EXPECT_FALSE(asleep.IsEnabled());
+}
+
+TEST(FacilityLight, APulsingLampBurnsOnDuringAnEscape)
+{
+    Play play;
+    auto& lamp = SceneObject::Create("Lamp").Add<PointLight>();
+    Facility::FacilityLight::BindToWorld(&lamp, &SolidBox(Int3{24}), Zero, 0)->Pulse();
+    while (lamp.ShownIntensity() > 0.7f * lamp.intensity && Time::Now() < 30)
+        play.Frame();
+    EXPECT_LE(lamp.ShownIntensity(), 0.7f * lamp.intensity);
+    LevelInfo::Current().isEscaping = true; // in the middle of a pulse
+    play.Frames(2);
+    LevelInfo::Current().isEscaping = false;
+    EXPECT_EQ(lamp.ShownIntensity(), lamp.intensity);
 }
