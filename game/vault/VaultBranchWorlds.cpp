@@ -29,6 +29,9 @@ using Facility::FacilityEmergency::BranchPower;
 using VaultBranches::Branch;
 using Voxels::VoxelWorld;
 
+// Charcoal swallows light, red above all: without these, one sees a ring tunnel in its flashes only.
+constexpr float HiveShade = 1.5f, AlarmPower = 3;
+
 VoxelWorld* BuildBranchWorld(SceneObject& root, const Branch& b, Vec3 seedOffset)
 {
     if (b.prims.empty())
@@ -47,6 +50,8 @@ VoxelWorld* BuildBranchWorld(SceneObject& root, const Branch& b, Vec3 seedOffset
     world.Weathering = 0.45f;
     const VaultBranchFillJob rock = b.Rock(grid.corner, seedOffset);
     world.Fill([&](Voxels::ChunkCells& chunk) { rock.Execute(chunk); }, false);
+    if (b.style == VaultBranchFillJob::StyleHive)
+        world.SetRoomGrade(HiveShade, 1);
     return &world;
 }
 
@@ -167,7 +172,8 @@ private:
 
     void HangLamp(SceneObject& content, const VaultBranches::LightSpec& spec, VoxelWorld* world)
     {
-        PointLight& lamp = AddLight(content, R, "Branch Light", spec.pos, spec.color, spec.intensity * BranchPower(), spec.range);
+        PointLight& lamp = AddLight(content, R, "Branch Light", spec.pos, spec.color,
+                                    spec.intensity * BranchPower() * (spec.flash ? AlarmPower : 1), spec.range);
         if (spec.flash)
             lamp.Object().Add<WarningFlasher>().Set(spec.color, spec.phase);
         else if (spec.pulse)
