@@ -1,6 +1,8 @@
 #include "engine/core/Scenes.h"
 #include "engine/core/Settings.h"
 #include "engine/core/Time.h"
+#include "game/campaign/DroneWreck.h"
+#include "game/campaign/ExitPortal.h"
 #include "game/campaign/FacilityKeycard.h"
 #include "game/campaign/KeycardDoor.h"
 #include "game/campaign/LootSpot.h"
@@ -118,7 +120,7 @@ TEST_F(Campaign, ASectorIsFlownFromTheHubBackToTheHub)
     FlyThroughGate("CampaignFusionCore", 1);
     BlowCore();
     ASSERT_EQ(MissionController::Current()->CurrentPhase, MissionController::Phase::Escape);
-    PutAt(MissionController::Current()->ObjectivePosition());
+    PutAt(Level().GetInChildren<ExitPortal>(true)->Pose().Position());
     play.Frames(4);
     EXPECT_EQ(Scenes::Active(), "CampaignHub");
     EXPECT_EQ(run.LastBanner, "PLANET 01 · SECTOR 01 CLEARED · SECTOR 02 UNLOCKED");
@@ -141,7 +143,7 @@ TEST_F(Campaign, WeaponsOfALostDroneWaitWhereItFell)
     EXPECT_TRUE(run.arsenal.Quad);
 
     BlowCore();
-    play.Seconds(90);
+    play.Seconds(MissionController::Current()->EscapeTimeLeft() + 0.1f);
     EXPECT_EQ(MissionController::Current()->FailReason, "SIGNAL LOST");
     Time::SetScale(0); // what follows takes its time all the same
     play.Seconds(4.5f);
@@ -157,11 +159,15 @@ TEST_F(Campaign, WeaponsOfALostDroneWaitWhereItFell)
     EXPECT_TRUE(run.completedSectors.contains(1));
     EXPECT_FALSE(run.arsenal.Quad);
     Enter("CampaignFusionCore");
-    EXPECT_TRUE(run.arsenal.Quad) << "they lie at the door";
+    const DroneWreck* wreck = DroneWreck::Nearest(Zero);
+    ASSERT_TRUE(wreck) << "they lie at the door";
+    PutAt(wreck->Pose().Position());
+    play.Frames(2);
+    EXPECT_TRUE(run.arsenal.Quad);
 
     run.dronesLost = 53;
     BlowCore();
-    play.Seconds(96);
+    play.Seconds(MissionController::Current()->EscapeTimeLeft() + 6);
     EXPECT_TRUE(run.OutOfDrones());
     EXPECT_EQ(Scenes::Active(), "CampaignFusionCore") << "nobody is left to wake at the hub";
 }
