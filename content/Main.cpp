@@ -1,3 +1,4 @@
+#include "content/city/CityBlueprintMaker.h"
 #include "content/models/ModelMaker.h"
 #include "content/pictures/PuffMaker.h"
 #include "content/sounds/FlightListening.h"
@@ -26,6 +27,7 @@ int main(int count, char** arguments)
         MakeSoundBank,
         MakeModels,
         MakePuffs,
+        MakeCityBlueprint,
     };
     try {
         std::filesystem::create_directories(folder);

@@ -3,15 +3,62 @@
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 
+#include <vector>
+
 namespace Korvane::Gameplay {
 
-/// The chain of tasks in the floating city.
+class ExitPortal;
+class FloatingCityVirusNode;
+class ReactorCore;
+
+/// The chain of tasks in the floating city, on its root. A virus sits in each forest dome: once all are purged, the transmission
+/// node on the spire can be shot. That, and the end of the warden in the citadel, unseal the base reactor, whose blast begins the
+/// escape.
 class FloatingCityMission : public Component {
 public:
-    int DomeNodesTotal = 0, DomeNodesRemaining = 0;
+    std::vector<Ref<FloatingCityVirusNode>> subNodes;
+    Ref<ReactorCore> transmissionNode, baseReactorCore;
+    Ref<ExitPortal> extractionPortal;
 
-    static FloatingCityMission* Current() { return nullptr; } ///< of the level, or none
-    bool NearestActiveSubNode(Vec3 /*from*/, Vec3& /*centre*/) const { return false; }
+    static FloatingCityMission* Current(); ///< of the level, or none
+
+    // ---- While the city is built: both cores are sealed under a shield ---------------------------------------------------
+    void SetTransmissionNode(ReactorCore& core, SceneObject& shield, SceneObject& guards);
+    void SetBaseReactor(ReactorCore& core, SceneObject& shield);
+    /// What the run remembers as done isn't asked for again.
+    void CatchUp();
+
+    // ---- What has happened -----------------------------------------------------------------------------------------------
+    void OnSubNodePurged();
+    void OnCoreBossDefeated();
+    void OnBaseMeltdownBegan();
+
+    int DomeNodesTotal() const { return static_cast<int>(subNodes.size()); }
+    int DomeNodesRemaining() const;
+    FloatingCityVirusNode* NearestActiveSubNode(Vec3 from) const;
+    bool TransmissionUnsealed() const { return !transmission.isSealed; }
+    bool BaseReactorUnsealed() const { return !base.isSealed; }
+    bool AiRescued = false, BossDefeated = false;
+
+protected:
+    void Enabled() override;
+    void Disabled() override;
+
+private:
+    struct Seal {
+        Ref<SceneObject> shield;
+        bool isSealed = false;
+
+        void Close(ReactorCore& core, SceneObject& around);
+        void Open(const ReactorCore* core);
+    };
+    void UnsealTransmissionNode();
+    void OnTransmissionNodeDestroyed();
+    void TryUnsealBaseReactor();
+    Routine SecondaryBlasts();
+
+    Seal transmission, base;
+    Ref<SceneObject> spireGuards;
 };
 
 } // namespace Korvane::Gameplay

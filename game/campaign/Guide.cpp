@@ -5,6 +5,7 @@
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/FacilityKeycard.h"
 #include "game/campaign/FloatingCityMission.h"
+#include "game/campaign/FloatingCityVirusNode.h"
 #include "game/campaign/MissionController.h"
 #include "game/campaign/SectorGate.h"
 #include "game/common/Colors.h"
@@ -97,12 +98,11 @@ Goal NextInCity(Vec3 from)
 {
     const auto* city = FloatingCityMission::Current();
     const auto* mission = MissionController::Current();
-    Vec3 node;
-    if (!city || city->DomeNodesRemaining <= 0 || (mission && mission->CurrentPhase != MissionController::Phase::Breach) ||
-        !city->NearestActiveSubNode(from, node))
+    const auto* node = city ? city->NearestActiveSubNode(from) : nullptr;
+    if (!node || (mission && mission->CurrentPhase != MissionController::Phase::Breach))
         return {};
-    return {node,
-            fmt::format("PURGE BIOSPHERE VIRUS ({}/{})", city->DomeNodesTotal - city->DomeNodesRemaining, city->DomeNodesTotal),
+    const int total = city->DomeNodesTotal();
+    return {node->Center(), fmt::format("PURGE BIOSPHERE VIRUS ({}/{})", total - city->DomeNodesRemaining(), total),
             {0.68f, 0.25f, 1, 1}};
 }
 

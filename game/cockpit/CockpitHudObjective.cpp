@@ -58,10 +58,10 @@ void CockpitHud::DrawBreach(const MissionController& mission, Vec2 top)
     const auto* city = FloatingCityMission::Current();
     if (sever && sever->CurrentState == FusionCoreSever::State::Falling)
         Say(top, "SPIRE SEVERED  ·  CORE PLUNGING TO SUMP", 19, {1, 0.72f, 0.25f, 0.95f});
-    else if (city && city->DomeNodesRemaining > 0)
+    else if (city && city->DomeNodesRemaining() > 0)
         Say(top,
-            fmt::format("RESCUE AI  ·  PURGE FOREST DOME VIRUS NODES ({}/{})", city->DomeNodesTotal - city->DomeNodesRemaining,
-                        city->DomeNodesTotal),
+            fmt::format("RESCUE AI  ·  PURGE FOREST DOME VIRUS NODES ({}/{})", city->DomeNodesTotal() - city->DomeNodesRemaining(),
+                        city->DomeNodesTotal()),
             19, Canvas::Gold);
     else if (sever && sever->ClampsTotal() > 0)
         Say(top,

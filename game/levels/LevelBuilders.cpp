@@ -1,12 +1,13 @@
 #include "game/levels/LevelBuilders.h"
 
 #include "engine/core/Log.h"
+#include "game/campaign/FloatingCityMission.h"
 #include "game/caves/TunnelBuilder.h"
+#include "game/city/FloatingCityBuilder.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fortress/CampaignGauntletBuilder.h"
 #include "game/hive/CampaignHiveBuilder.h"
 #include "game/monuments/CampaignHubBuilder.h"
-#include "game/monuments/FloatingCityBuilder.h"
 #include "game/monuments/MonumentGardenBuilder.h"
 #include "game/range/SandboxBuilder.h"
 #include "game/vault/AncientFusionVaultBuilder.h"
@@ -88,8 +89,14 @@ void Build::Hive(SceneObject& root, const LevelOrder& order)
 
 void Build::FloatingCity(SceneObject& root, const LevelOrder& order)
 {
-    Monuments::FloatingCityBuilder::BuildAll(root, order);
-    Log::Info("Campaign Floating City seed {} built.", order.seed);
+    const auto built = Monuments::FloatingCityBuilder::BuildAll(root, order);
+    Log::Info(
+        "FloatingCity built in {} ms: {} worlds, {:.1f}M voxels ({:.1f} MB), {} greeble/window islands, {} red beacons, "
+        "{} factory props, {} int / {} ext fuel pods, {} forest domes, {} crane domes, {} virus nodes, {} detachable platforms",
+        built.buildMs, built.worlds.size(), Millions(built.TotalVoxels()), Millions(built.StorageBytes()),
+        built.detailIslandCount, built.redBeaconCount, built.factoryPropCount, built.interiorVolatileCount,
+        built.exteriorVolatileCount, built.forestDomeCount, built.craneDomeCount, built.mission->DomeNodesTotal(),
+        built.detachablePlatforms.size());
 }
 
 } // namespace Korvane::Levels

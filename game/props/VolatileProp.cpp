@@ -44,14 +44,23 @@ const VolatileProp::Charge* VolatileProp::ChargeOf(PropKind kind)
 
 void VolatileProp::Arm(VoxelWorld& body, const PropSpec& prop, Light* glow)
 {
-    const Charge* charge = ChargeOf(prop.kind);
-    if (!charge)
-        return;
+    if (const Charge* charge = ChargeOf(prop.kind))
+        Arm(body, prop, glow, *charge);
+}
+
+void VolatileProp::ArmCanister(VoxelWorld& body)
+{
+    static constexpr Charge Canister{1.8f, 4.5f, 40, 7, 14, 50, SoundId::CanisterBlast, "FUEL CANISTER DESTROYED"};
+    Arm(body, {.kind = PropKind::FuelTank}, nullptr, Canister);
+}
+
+void VolatileProp::Arm(VoxelWorld& body, const PropSpec& prop, Light* glow, const Charge& charge)
+{
     auto& made = body.Object().Add<VolatileProp>();
     made.body = body;
     made.glow = glow;
     made.kind = prop.kind;
-    made.charge = charge;
+    made.charge = &charge;
     made.color = FacilityProps::GlowColor(prop);
     body.IsVolatileProp = true;
     body.CoreDestroyed.Add([&made](VoxelWorld&, Vec3 core) { made.Explode(core); }); // they live and die together

@@ -23,6 +23,7 @@ public:
 
     /// Does nothing for a kind that holds no energy. `glow` goes out with it.
     static void Arm(Voxels::VoxelWorld& body, const PropSpec& prop, Light* glow);
+    static void ArmCanister(Voxels::VoxelWorld& body); ///< a small one that is no prop
 
     bool Spent() const override { return spent; }
     float KillRadius() const override;
@@ -34,6 +35,7 @@ protected:
 private:
     struct Charge;
     static const Charge* ChargeOf(PropKind kind);
+    static void Arm(Voxels::VoxelWorld& body, const PropSpec& prop, Light* glow, const Charge& charge);
 
     bool IsCanister() const { return kind != PropKind::EnergyPedestal; }
     void Explode(Vec3 core);

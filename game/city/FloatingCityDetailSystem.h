@@ -1,0 +1,73 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/core/Math.h"
+#include "game/common/Korvane.h"
+
+#include <array>
+#include <memory>
+#include <vector>
+
+namespace Engine {
+class Material;
+class Mesh;
+class Renderer;
+} // namespace Engine
+
+namespace Korvane::Monuments {
+
+struct FloatingCityBlueprint;
+
+/// The thousands of small things on the city's hulls. They are drawn together, by place and material, and those that a blast
+/// meets fly off one by one.
+class FloatingCityDetailSystem : public Component {
+public:
+    static constexpr int BucketCount = 17;    ///< materials; from the sixth on red beacons, which light up one after the other
+    static constexpr float CellSize = 30;     ///< metres that are drawn, or left out, together
+    static constexpr float SmallBeyond = 100; ///< metres from the eye at which small things are left out
+
+    int ActiveIslandCount = 0, DestroyedIslandCount = 0, RedBeaconIslandCount = 0;
+
+    /// `detachableRoots`: the parts that can fall, whose details go with them.
+    static FloatingCityDetailSystem& Create(SceneObject& city, const FloatingCityBlueprint& blueprint,
+                                            const std::vector<Ref<SceneObject>>& detachableRoots);
+    /// A blast from `a` to `b`.
+    void ApplyBlast(Vec3 a, Vec3 b, float radius);
+
+protected:
+    void Update() override;
+
+private:
+    struct Island {
+        Vec3 center;
+        float radius;
+        int bucket, indexStart, indexCount;
+        bool small, destroyed;
+    };
+    /// One material of one cell.
+    struct Batch {
+        std::shared_ptr<Mesh> mesh;
+        std::vector<uint32_t> indices;
+        Ref<Renderer> picture;
+        bool dirty = false;
+    };
+    /// Details that lie near one another, in the frame of what carries them.
+    struct Chunk {
+        Ref<SceneObject> root;
+        Bounds bounds;
+        std::array<Batch, BucketCount> large, small;
+        std::vector<Island> islands;
+    };
+
+    void Build(const FloatingCityBlueprint& blueprint, const std::vector<Ref<SceneObject>>& detachableRoots);
+    void BuildChunk(SceneObject& root, const std::string& name, const FloatingCityBlueprint& blueprint,
+                    const std::vector<int>& islands);
+    void KnockOff(Chunk& chunk, Island& island, int& debris);
+    void ShowNearOnes();
+    void ChaseBeacons();
+
+    std::vector<Chunk> chunks;
+    std::array<std::shared_ptr<Material>, BucketCount> materials;
+    std::array<int, BucketCount> lit;
+};
+
+} // namespace Korvane::Monuments
