@@ -53,7 +53,7 @@ public:
                     Put<uint8_t>(islands, static_cast<uint8_t>(Clamp01(color[axis]) * 255));
                 Put<int16_t>(islands, Fixed(glm::dot(from, v) / uvSize), Fixed(glm::dot(from, u) / uvSize));
             }
-            for (const int i : {0, 2, 1, 0, 3, 2}) // clockwise, seen from outside
+            for (const int i : {0, 1, 2, 0, 2, 3}) // clockwise, seen from outside
                 triangles.push_back(static_cast<uint16_t>(corners + i));
             corners += 4;
         }
