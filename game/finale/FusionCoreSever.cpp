@@ -6,6 +6,7 @@
 #include "game/campaign/AnchorSocket.h"
 #include "game/finale/FusionCollapse.h"
 #include "game/finale/VolatileCore.h"
+#include "game/fx/FxSystem.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/voxels/FindCells.h"
@@ -22,7 +23,7 @@ void FusionCoreSever::Init(VoxelWorld& spireWorld, ReactorCore* reactorCore, Vec
     Current = this;
     spire = spireWorld;
     core = reactorCore;
-    clampTargets = std::move(clamps);
+    clampTargets = holding = std::move(clamps);
     corePos = coreWorld;
     coreCells = HasSpire() ? spire->CountType(VoxelType::DataCore) : 0;
     lastSolid = HasSpire() ? spire->SolidCount : 0;
@@ -68,6 +69,28 @@ void FusionCoreSever::FreeCore()
     for (const Int3 cell : Voxels::FindCells(spire->VoxelReader(), {Int3{0}, spire->Dims - 1}, Core))
         sealed[spire->Index(cell)] = false;
     guarded = false;
+}
+
+/// What is left of a clamp once most of its link is gone can't carry all that steel. Else the last splinters, which nobody
+/// sees, would hold a core whose clamps all count as cut.
+void FusionCoreSever::SnapWeakClamps()
+{
+    std::vector<Vec3> weak;
+    std::erase_if(holding, [&](const Ref<ScanTarget>& clamp) {
+        const bool gone = !clamp || !clamp->IsEnabled();
+        if (gone && clamp)
+            weak.push_back(clamp->Position());
+        return gone;
+    });
+    for (const Vec3 at : weak) {
+        if (!HasSpire() || spire->CarveSphere(at, Link) == 0)
+            continue;
+        if (auto* effects = FX::FxSystem::Instance()) {
+            effects->Explosion(at, 2.2f, {1, 0.6f, 0.25f, 1});
+            effects->Sparks(at, Down, 90, {1, 0.7f, 0.3f, 1}, 4, 18, 2);
+        }
+        KorvaneAudio::PlayAt(SoundId::Collapse, at, 0.7f, 1.3f);
+    }
 }
 
 // ---- What earlier attempts have cut ---------------------------------------------------------------------------------
@@ -136,6 +159,7 @@ void FusionCoreSever::Tick(float seconds)
         RecordCuts();
         if (guarded && std::ranges::none_of(AnchorSocket::All, [](auto& socket) { return socket && !socket->Unlocked; }))
             FreeCore();
+        SnapWeakClamps();
     }
     const int lost = lastSolid - spire->SolidCount;
     if (lost <= 0)
