@@ -2,7 +2,6 @@
 #include "engine/core/Settings.h"
 #include "engine/core/Time.h"
 #include "game/campaign/DroneWreck.h"
-#include "game/campaign/ExitPortal.h"
 #include "game/campaign/FacilityKeycard.h"
 #include "game/campaign/KeycardDoor.h"
 #include "game/campaign/LootSpot.h"
@@ -19,7 +18,7 @@
 #include "game/run/ShardCount.h"
 #include "game/voxels/VoxelWorld.h"
 #include "game/weapons/LaserWeapon.h"
-#include "tests/Play.h"
+#include "tests/VaultPilot.h"
 
 #include <gtest/gtest.h>
 
@@ -118,9 +117,18 @@ TEST_F(Campaign, ASectorIsFlownFromTheHubBackToTheHub)
     BlowCore();
     FlyThroughGate("CampaignGauntlet", 1);
     FlyThroughGate("CampaignFusionCore", 1);
-    BlowCore();
+
+    VaultPilot pilot(play);
+    ASSERT_EQ(AnchorKey::Active.size(), 3u);
+    while (!AnchorKey::Active.empty())
+        ASSERT_TRUE(pilot.TakeKey(AnchorKey::Active.front()));
+    run.anchorKeysHeld.insert(3); // the hive mother's, who lives a level below
+    ASSERT_TRUE(pilot.KillWarden());
+    for (int clamp = 0; clamp < 4; ++clamp)
+        ASSERT_TRUE(pilot.CutClamp()) << clamp;
+    ASSERT_TRUE(pilot.WaitForFall());
     ASSERT_EQ(MissionController::Current()->CurrentPhase, MissionController::Phase::Escape);
-    PutAt(Level().GetInChildren<ExitPortal>(true)->Pose().Position());
+    ASSERT_TRUE(pilot.LeaveByCode());
     play.Frames(4);
     EXPECT_EQ(Scenes::Active(), "CampaignHub");
     EXPECT_EQ(run.LastBanner, "PLANET 01 · SECTOR 01 CLEARED · SECTOR 02 UNLOCKED");
@@ -130,14 +138,19 @@ TEST_F(Campaign, ASectorIsFlownFromTheHubBackToTheHub)
 TEST_F(Campaign, WeaponsOfALostDroneWaitWhereItFell)
 {
     Enter("CampaignFusionCore");
+    const Vec3 arrival = Pilot().Pose().Position();
+    run.anchorKeysHeld = {0, 1};
+    VaultPilot pilot(play);
+    ASSERT_TRUE(pilot.KillWarden() && pilot.CutClamp() && pilot.CutClamp());
     run.arsenal.Quad = true;
-    const Vec3 arrival = Pilot().Pose().Position(), fell = arrival + Vec3{0, 0, 9};
+    const Vec3 fell = arrival + Vec3{0, 0, 9};
     PutAt(fell);
     Pilot().TakeDamage(9999, Zero);
     play.Hold(Key::R, 0.1f);
     play.Frames(4);
     EXPECT_FALSE(run.arsenal.Quad);
     EXPECT_EQ(FindFirst<Weapons::LaserWeapon>()->Missiles, 3);
+    EXPECT_EQ(FusionCoreSever::Current->ClampsIntact(), 2) << "what is cut stays cut";
     PutAt(fell);
     play.Frames(2);
     EXPECT_TRUE(run.arsenal.Quad);

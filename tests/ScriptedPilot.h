@@ -74,6 +74,14 @@ public:
         return isGone();
     }
     size_t StuckBefore() const { return stuckBefore; }
+    /// Any cell of its core: a shot at its middle may fly through a hole.
+    static Vec3 WeakSpot(const Gameplay::VoxelDroneAI& foe)
+    {
+        auto& hull = *foe.Object().Get<Voxels::VoxelWorld>();
+        const std::span<const uint8_t> cells = hull.VoxelData();
+        const auto core = std::ranges::find(cells, static_cast<uint8_t>(Voxels::VoxelType::RobotCore));
+        return core == cells.end() ? foe.Center() : hull.VoxelCenterWorld(hull.Coord(core - cells.begin()));
+    }
 
 private:
     static constexpr float Frame = 1.0f / 64;
@@ -158,14 +166,6 @@ private:
                 nearest = drone.Get();
             }
         return nearest;
-    }
-    /// Any cell of its core: a shot at its middle may fly through a hole.
-    static Vec3 WeakSpot(const Gameplay::VoxelDroneAI& foe)
-    {
-        auto& hull = *foe.Object().Get<Voxels::VoxelWorld>();
-        const std::span<const uint8_t> cells = hull.VoxelData();
-        const auto core = std::ranges::find(cells, static_cast<uint8_t>(Voxels::VoxelType::RobotCore));
-        return core == cells.end() ? foe.Center() : hull.VoxelCenterWorld(hull.Coord(core - cells.begin()));
     }
     static Vec3 LowestOf(Voxels::VoxelType heart, const Voxels::VoxelWorld& column)
     {
