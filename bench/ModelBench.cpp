@@ -1,5 +1,4 @@
 #include "bench/models/Swarm.h"
-#include "bench/models/Vault.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "engine/render/Camera.h"
@@ -74,13 +73,19 @@ void GreatHall(benchmark::State& state)
 
 void VaultHall(benchmark::State& state)
 {
+    static constexpr struct {
+        const char* name;
+        Vec3 from;
+        float pitch, yaw;
+    } Views[]{{"entry", {0, 40, -80}, 8, 0}, {"floor", {0, 8, -62}, -20, 0}, {"top", {20, 130, -40}, 40, -25}};
+    const auto& view = Views[state.range(1)];
+    const auto hall = static_cast<int>(state.range(0));
     Play play(true, 1.0f / 60, 1280, 720, Scale());
-    const Vault level(SceneObject::Create("Level"));
-    if (state.range(0))
-        Look({60, 140, -30}, Euler(35, -60, 0));
-    else
-        Look({0, 8, -70}, Euler(-12, 0, 0));
-    Measure(state, play, state.range(0) ? "vault-top" : "vault-floor");
+    Look(view.from, Euler(view.pitch, view.yaw, 0));
+    auto& level = SceneObject::Create("Level").Add<Korvane::Sandbox::SandboxBootstrap>();
+    level.layout = Korvane::Levels::Layout::AncientFusionVault;
+    level.order.variant = hall;
+    Measure(state, play, fmt::format("vault{}-{}", hall, view.name).c_str());
 }
 
 void Drones(benchmark::State& state)
@@ -107,6 +112,6 @@ void FallingRubble(benchmark::State& state)
 } // namespace
 
 BENCHMARK(GreatHall)->UseManualTime()->Iterations(150)->Unit(benchmark::kMillisecond);
-BENCHMARK(VaultHall)->Arg(0)->Arg(1)->UseManualTime()->Iterations(150)->Unit(benchmark::kMillisecond);
+BENCHMARK(VaultHall)->ArgsProduct({{1, 2, 3}, {0, 1, 2}})->UseManualTime()->Iterations(150)->Unit(benchmark::kMillisecond);
 BENCHMARK(Drones)->Arg(0)->Arg(15)->Arg(80)->UseManualTime()->Iterations(150)->Unit(benchmark::kMillisecond);
 BENCHMARK(FallingRubble)->Arg(150)->Arg(300)->UseManualTime()->Iterations(300)->Unit(benchmark::kMillisecond);
