@@ -12,7 +12,7 @@
 #include <cstdlib>
 #include <ctime>
 
-// Whole frames in a facility and in models of levels that are still to be built, as a player has them: game and picture side by
+// Whole frames in the largest halls and in swarms and rubble, as a player has them: game and picture side by
 // side, the scene at half resolution. KORVANE_SCALE=1 measures at all of it, KORVANE_PICTURES=FOLDER keeps a picture of each.
 namespace {
 

@@ -20,6 +20,7 @@ struct Bridge {
     float z, y;
     const char* name;
 };
+constexpr auto Strut = Style::Make(Solid, MonolithSteel, LatticeAmber, Obsidian, Charcoal);
 constexpr Bridge Bridges[]{{-40, 42, "South Basilica Bridge"}, {-12, 64, "Mid Chasm Overpass"}};
 
 /// The bridges end in recesses of the walls east and west.
@@ -69,7 +70,7 @@ void BuildBridge(SceneObject& root, Report& R, const Bridge& bridge)
     for (const float s : {-1.0f, 1.0f})
         kit.Box({0, y + 2.25f, z + 3.3f * s}, {83, 0.75f, 0.35f}, CharcoalPlate)
             .Box({0, y + 1.5f, z + 3.4f * s}, {44, 0.25f, 0.25f}, Glow(MistTeal))
-            .Tube({46.5f * s, y - 14, z}, {28 * s, y - 1.5f, z}, 1.4f, MonolithRib)
+            .Box({37.25f * s, y - 7.75f, z}, LookRotation({-18.5f * s, 12.5f, 0}), {1.4f, 1.4f, 11.5f}, Strut)
             .Box({0, y + 4.5f, z + 3.2f * s}, {2.4f, 3, 0.7f}, CharcoalPlate); // a gate in the middle, with the spawner on it
     kit.Box({0, y + 7.25f, z}, {2.6f, 1, 4.1f}, MonolithRib);
     VoxelWorld* world = Make(root, R, kit, Zero, NoTurn, 0.5f, false);

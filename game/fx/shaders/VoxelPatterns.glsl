@@ -86,18 +86,19 @@ float Lamp(Cell s, vec3 at)
     return pane + 0.25 * exp2(-dot(way, way) * 20.0);
 }
 
-/// Racks of machines: grooves between the slots, and small lamps that blink each at its own pace. Some racks work, others idle,
-/// so that a high wall of them is no even noise; from afar each lamp is a glimmer of its whole cell.
+/// Racks of machines: grooves between the slots, and in some slots a row of small lamps that blink each at its own pace. From
+/// afar each lamp is a glimmer of its whole cell.
 void ServerWall(inout Cell s, vec4 dice)
 {
-    const float LampsSeenWithin = 90.0, Glimmer = 0.06;
-    vec4 rack = Dice(Hash(s.place >> ivec3(3, 4, 3)));
+    const float LampsSeenWithin = 90.0, Glimmer = 0.07;
+    ivec3 rack = s.place >> 3;
+    vec4 slot = Dice(Hash(ivec3(rack.x, s.place.y, rack.z)));
     s.color *= 0.55 + 0.45 * step(0.18, s.within.y);
-    float on = step(0.45, fract(dice.y * 7.0 + Eye.w * (0.3 + dice.z * 2.0))), busy = 0.7 * rack.x * rack.x;
-    float kind = dice.w < 0.9 ? rack.y : dice.z;
-    vec3 lamp = kind < 0.6 ? vec3(0.1, 1.6, 1.9) : kind < 0.9 ? vec3(0.3, 1.9, 0.4) : vec3(2.4, 0.7, 0.1);
-    float shine = mix(Lamp(s, vec3(0.3 + 0.4 * dice.y, 0.6, 0.3 + 0.4 * dice.z)), Glimmer, min(length(FromEye) / LampsSeenWithin, 1.0));
-    s.light += lamp * (step(1.0 - busy, dice.x) * on * shine);
+    float on = step(0.25, fract(dice.y * 7.0 + Eye.w * (0.3 + dice.z * 2.0)));
+    float kind = dice.w < 0.92 ? slot.y : dice.z;
+    vec3 lamp = kind < 0.75 ? vec3(0.1, 1.6, 1.9) : kind < 0.92 ? vec3(0.3, 1.9, 0.4) : vec3(2.4, 0.7, 0.1);
+    float shine = mix(Lamp(s, vec3(0.5, 0.6, 0.5)), Glimmer, min(length(FromEye) / LampsSeenWithin, 1.0));
+    s.light += lamp * (step(slot.x, 0.3) * step(dice.x, 0.3 + 0.6 * slot.z) * on * shine);
 }
 
 /// Columns of stored thought, through which pulses climb.
