@@ -266,7 +266,7 @@ TEST(Level, ALostPilotComesBackAtTheCheckpointInAFreshDrone)
 /// Shift with F5 or R begins a campaign level anew together with the whole campaign; elsewhere it is the same level again.
 TEST(Level, ItsEndOffersNoRetryOnKeysThatResetTheCampaign)
 {
-    Level level("CampaignFacility");
+    Level level("CampaignGauntlet");
     EXPECT_EQ(CockpitHud::RestartHint(true).find("retry"), std::string::npos);
     EXPECT_NE(CockpitHud::RestartHint(true).find("reset campaign"), std::string::npos);
     level.Enter("TunnelPrototype");
@@ -324,7 +324,7 @@ TEST(Level, ASeedThatGivesNoLevelIsPassedOver)
 
 TEST(Level, ARestartedCampaignLevelIsTheOneFoundOnComingBack)
 {
-    Level level("CampaignFacility");
+    Level level("CampaignGauntlet");
     level.Kill();
     level.Press(Key::F5);
     const int seed = level.Boot().Seed();
@@ -332,13 +332,13 @@ TEST(Level, ARestartedCampaignLevelIsTheOneFoundOnComingBack)
     EXPECT_FALSE(level.Pilot().Dead());
     level.Enter("CampaignHub");
     EXPECT_EQ(level.Boot().Seed(), 1);
-    level.Enter("CampaignFacility");
+    level.Enter("CampaignGauntlet");
     EXPECT_EQ(level.Boot().Seed(), seed);
 }
 
 TEST(Level, ADamagedPilotIsStillDamagedInTheNextScene)
 {
-    Level level("CampaignFacility");
+    Level level("CampaignGauntlet");
     level.Pilot().TakeDamage(60, Zero);
     level.Pilot().TakeDamage(90, Zero); // 50 of them through the shield
     CampaignRunState::Instance()->SnapshotFromPlayer(&level.Pilot().Object());
@@ -371,9 +371,9 @@ TEST(Level, APendingSpawnPointPlacesThePilot)
 
 TEST(Level, TestWarpsWorkOnlyWhenUnlocked)
 {
-    Level level("CampaignFacility");
+    Level level("CampaignGauntlet");
     level.Press(Key::F7);
-    EXPECT_EQ(Scenes::Active(), "CampaignFacility");
+    EXPECT_EQ(Scenes::Active(), "CampaignGauntlet");
     Korvane::Monuments::CampaignHubBuilder::UnlockAllDoorsForTesting = true;
     level.Press(Key::F7);
     EXPECT_EQ(Scenes::Active(), "CampaignHub");

@@ -190,11 +190,25 @@ private:
         }
         return pad;
     }
+    /// Around what no shot breaks, such as the leaves of a jammed door.
+    Vec3 Past(Vec3 way) const
+    {
+        const auto isFree = [&](Vec3 ahead) {
+            const Hit hit = Physics::SphereCast(ship->Pose().Position(), 0.7f, ahead, 5, KorvaneLayers::WallMask);
+            return !hit || hit.collider->Object().GetInParents<Voxels::VoxelWorld>();
+        };
+        for (const float aside : {0.0f, 15.0f, 30.0f, 50.0f, 75.0f})
+            for (int turn = 0; turn < 8; ++turn)
+                if (const Vec3 ahead = LookRotation(way) * AngleAxis(45.0f * turn, Forward) * AngleAxis(aside, Up) * Forward;
+                    isFree(ahead))
+                    return ahead * glm::length(way);
+        return way;
+    }
     PadReading Steer(Vec3 way)
     {
         LookForSnags();
         const bool clearing = Time::Now() < clearUntil;
-        const Vec3 at = ship->Pose().Position(), toward = clearing ? snag - at : way;
+        const Vec3 at = ship->Pose().Position(), toward = clearing ? snag - at : Past(way);
         const Hit wall = Physics::Ray(at, ship->Pose().Forward(), 7, KorvaneLayers::WallMask);
         return Aim(ship->Pose().DirectionToLocal(Normalised(toward)), clearing ? -0.4f : 0.6f,
                    clearing || (wall && wall.distance < glm::length(way)));

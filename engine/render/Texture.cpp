@@ -5,8 +5,6 @@
 #include "engine/render/FrameDescription.h"
 #include "engine/render/Png.h"
 
-#include <cstring>
-
 namespace Engine {
 
 size_t Texture::Bytes() const
@@ -24,8 +22,9 @@ std::shared_ptr<Texture> Texture::Create(Int2 size, const Options& options, std:
 
 void Texture::Upload(std::span<const std::byte> from)
 {
-    auto fresh = std::make_shared<std::vector<std::byte>>(Bytes()); // what is missing stays black
-    std::memcpy(fresh->data(), from.data(), std::min(from.size(), fresh->size()));
+    from = from.first(std::min(from.size(), Bytes()));
+    auto fresh = std::make_shared<std::vector<std::byte>>(from.begin(), from.end());
+    fresh->resize(Bytes()); // what is missing stays black
     pixels = std::move(fresh);
     twin.Changed();
 }

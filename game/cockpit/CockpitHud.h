@@ -132,6 +132,7 @@ private:
     float u = 1; ///< pixels for a unit of marks and texts in the world; a screen of 1080 lines has as many
     std::vector<Vec2> placedWaypointLabels;
     std::vector<Vec3> waypoints;
+    Rect help{}; ///< pixels that the help lines took in the last frame
 };
 
 } // namespace Korvane::Gameplay

@@ -94,7 +94,8 @@ Vec2 CockpitHud::DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 lea
     return found;
 }
 
-/// Where a label can be read: below the lines at the top, between the panels or above or below one, beside the radar.
+/// Where a label can be read: below the lines at the top, clear of those for help, between the panels or above or below one,
+/// beside the radar.
 Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
 {
     const float space = 16 * u, linesAtTop = 110 * u, widthOfLines = 300 * u;
@@ -115,6 +116,9 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
         else
             label.y = centre.y + (label.y < centre.y ? -halfHeight : halfHeight);
     }
+    const float helpMiddle = help.y + help.height / 2, toHelp = (help.height + space) / 2;
+    if (aside - halfWidth < help.width / 2 && std::abs(label.y - helpMiddle) < toHelp)
+        label.y = helpMiddle + (label.y < helpMiddle ? -toHelp : toHelp);
     const float disc = holo->At(Layer::Radar, NavRadar::HalfWidth, 0).x - centre.x;
     if (radar && radar->shown && aside - halfWidth < disc && label.y > holo->At(Layer::Radar, 0, NavRadar::Radius).y - space)
         label.x = centre.x + side * (disc + halfWidth);

@@ -13,6 +13,7 @@
 #include "game/common/Focus.h"
 #include "game/common/LevelInfo.h"
 #include "game/common/MatchInfo.h"
+#include "game/common/Notices.h"
 #include "game/controls/Pad.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/run/CampaignRunState.h"
@@ -69,6 +70,7 @@ std::string DronesLeft(const CampaignRunState& run)
 
 void CockpitHud::Gui()
 {
+    help = {};
     const bool dead = vitals && vitals->Dead();
     if (!cam || Focus::InMenu() || JustDied())
         return;
@@ -110,10 +112,13 @@ void CockpitHud::DrawHelp()
     TextStyle style = Style(Small);
     style.wrap = true;
     style.anchor = Anchor::Bottom;
-    const float height = Gui::Measure(text, style, width).y;
+    const Vec2 size = Gui::Measure(text, style, width);
+    const float height = size.y;
     const float crosshair = (holo->Centre().y + 45 * holo->Scale()) / Gui::Scale(); // its lower end
     const float top = std::max(NavRadar::TopOfNotices(*holo) / Gui::Scale() - height, crosshair);
     WithShadow({(Gui::Width() - width) / 2, top, width, height}, text, style, Help);
+    if (!text.empty())
+        help = {holo->Centre().x - Gui::Scale() * size.x / 2, Gui::Scale() * top, Gui::Scale() * size.x, Gui::Scale() * height};
 }
 
 void CockpitHud::DrawEnd(const MissionController* mission, bool complete)
@@ -124,6 +129,8 @@ void CockpitHud::DrawEnd(const MissionController* mission, bool complete)
     };
     Gui::Box({0, 0, width, Gui::Height()}, {0, 0, 0, 0.45f});
     Gui::Box({0, middle - 130 * unit, width, 260 * unit}, {0, 0.02f, 0.05f, 0.6f});
+    if (const auto& notices = Notices::Current(); !notices.empty()) // the radar no longer shows what the end was
+        line(-113, notices.front().label, Small, Color(Vec3(notices.front().col), notices.front().Strength()));
     const auto* run = CampaignRunState::Instance();
     const bool campaign = LevelInfo::Current().isCampaign && run && run->Active;
     if (complete) {

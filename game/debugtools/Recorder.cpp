@@ -3,10 +3,13 @@
 #include "engine/app/App.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
+#include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
 #include "engine/render/RenderWorld.h"
 #include "game/debugtools/KeyScript.h"
 #include "game/flight/ShipFlightController.h"
+#include "game/pilot/PlayerVitals.h"
+#include "game/sectors/SectorManager.h"
 
 #include <algorithm>
 #include <ctime>
@@ -17,6 +20,32 @@ namespace Korvane::DebugTools {
 namespace {
 
 using namespace Engine;
+
+/// Open air in the largest regions of a level, where there is most to see; nothing where a level has none.
+std::vector<Vec3> Sights()
+{
+    constexpr size_t Most = 4;
+    constexpr float Room = 2; ///< metres of air around the craft
+    std::vector<Vec3> sights;
+    auto* regions = FindFirst<Sandbox::SectorManager>();
+    if (!regions)
+        return sights;
+    std::vector<Bounds> largest;
+    for (const auto& region : regions->Sectors())
+        largest.push_back(region->bounds);
+    const auto volume = [](const Bounds& of) { return of.Size().x * of.Size().y * of.Size().z; };
+    std::ranges::stable_sort(largest, std::greater(), volume);
+    for (size_t i = 0; i < largest.size() && sights.size() < Most; ++i)
+        for (const float height : {0.5f, 0.35f, 0.65f, 0.2f, 0.8f}) {
+            const Vec3 at = largest[i].min + largest[i].Size() * Vec3(0.5f, height, 0.5f);
+            regions->RefreshNow(at); // its furniture counts
+            if (!Physics::Overlaps(at, Room)) {
+                sights.push_back(at);
+                break;
+            }
+        }
+    return sights;
+}
 
 std::string Numbered(const std::string& path, int number)
 {
@@ -61,11 +90,13 @@ bool RecordPictures(const CommandLine& line)
 
 void MeasureFrames(const CommandLine& line)
 {
-    App::Frame();
-    App::Frame();
+    for (int picture = 0; picture < 4; ++picture) // in the second, all that the level may draw gets ready
+        App::Frame();
     if (line.pose)
         Place(*line.pose);
     KeyScript keys = KeyScript::Parse(line.keys.empty() ? UsualFlight : line.keys);
+    const std::vector<Vec3> sights = line.pose ? std::vector<Vec3>{} : Sights();
+    Gameplay::PlayerVitals::Invincible = true; // a wreck sees little
     const double began = Time::Real();
     struct Measured {
         App::FrameTimes game;
@@ -73,8 +104,15 @@ void MeasureFrames(const CommandLine& line)
     };
     std::vector<Measured> frames;
     const std::clock_t processor = std::clock();
+    size_t seen = 0;
     while (Time::Real() - began < line.seconds && !App::IsQuitting()) {
-        keys.Play(std::fmod(static_cast<float>(Time::Real() - began), keys.Length()));
+        const auto flown = static_cast<float>(Time::Real() - began);
+        if (seen < sights.size() && flown >= line.seconds * static_cast<float>(seen) / static_cast<float>(sights.size())) {
+            Place({sights[seen++], Vec3{0}});
+            App::Frame(); // wakes what sleeps there, which nobody who flies meets all at once
+            App::Frame();
+        }
+        keys.Play(std::fmod(flown, keys.Length()));
         App::Frame();
         frames.push_back({App::LastFrame(), RenderWorld::The().LastStatistics()});
     }

@@ -108,8 +108,13 @@ void FacilitySite::AddCpuSpawners()
     using enum UlmecTier;
     const FacilityBox& box = layout.rooms[chamber.room].box;
     const Site hall = In(chamber.room);
-    for (const float side : {-1.0f, 1.0f})
-        hall.AddSpawner({box.Center().x + 20.6f * side, box.min.y + 10, box.min.z + 22}, Turned(-90 * side), {Stalker, Sentinel});
+    constexpr float Out = 1.7f, Drone = 0.7f; // metres to where they come out; of room that they need there
+    for (const float side : {-1.0f, 1.0f}) {
+        Vec3 place{box.Center().x + 20.6f * side, box.min.y + 10, box.min.z + 22};
+        if (Voxels::VoxelWorld::IsSolidStructureAt(place + Left * (side * Out), Drone)) // a stair passes there
+            place.z += 6;
+        hall.AddSpawner(place, Turned(-90 * side), {Stalker, Sentinel});
+    }
 }
 
 void FacilitySite::Wake()

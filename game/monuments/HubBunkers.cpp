@@ -15,7 +15,7 @@ constexpr auto Shell = Style::Make(MonumentPattern::Recess, PanelLight, LatticeA
 constexpr auto Steel = Style::Make(MonumentPattern::Solid, CoreSteel, LatticeAmber, SeamGold, ReinforcedMetal);
 constexpr auto Plug = Style::Make(MonumentPattern::Recess, PanelLight, LatticeAmber, CoreSteel, CoreSteel);
 constexpr auto Sign = Style::Make(MonumentPattern::Glow, SkyPanel, SkyPanel, SeamGold, CoreSteel);
-constexpr auto DarkSign = Style::Make(MonumentPattern::Solid, CoreSteel, CoreSteel, CoreSteel, CoreSteel); ///< of a sealed one
+constexpr auto DarkSign = Style::Make(MonumentPattern::Solid, CoreSteel, CoreSteel, CoreSteel, CoreSteel);
 constexpr auto Open = Style::Make(MonumentPattern::Glow, TrimCyan, TrimCyan, SeamGold, TrimCyan);
 
 constexpr const char* SectorNames[3][3] = {
@@ -29,11 +29,11 @@ std::string NameOf(int bunker, const HubBunkers::State& state)
     return state.uncharted ? fmt::format("SECTOR {:02} · UNCHARTED", bunker + 1) : SectorNames[state.planet - 1][bunker];
 }
 
-// In each, +z points out of the crater and the door faces its middle.
+// A sealed one is dark, so that the open ones lead the way. In each, +z points out of the crater and the door faces its middle.
 
 void Gatehouse(MonumentKit& kit, bool open)
 {
-    kit.Frame(Zero, NoTurn, {6.5f, 5.5f, 2}, {4.2f, 3.8f}, Shell)
+    kit.Frame(Zero, NoTurn, {6.5f, 5.5f, 2}, {4.2f, 3.8f}, open ? Shell : Steel)
         .Box({0, 5.2f, -1.6f}, NoTurn, {5.5f, 0.6f, 0.5f}, Steel)
         .Box({0, 4.7f, -2.1f}, NoTurn, {3, 0.2f, 0.2f}, open ? Sign : DarkSign);
     if (open)
@@ -44,7 +44,7 @@ void Gatehouse(MonumentKit& kit, bool open)
 
 void RoundLock(MonumentKit& kit, bool open)
 {
-    kit.Ring(Zero, NoTurn, 5.2f, 1.5f, 1.6f, Shell)
+    kit.Ring(Zero, NoTurn, 5.2f, 1.5f, 1.6f, open ? Shell : Steel)
         .Ring({0, 0, -0.5f}, NoTurn, 4.1f, 0.45f, 1.4f, Steel)
         .Box({0, 5.8f, -1.5f}, NoTurn, {3.8f, 0.55f, 0.45f}, Steel)
         .Box({0, 5.45f, -1.9f}, NoTurn, {2.2f, 0.2f, 0.2f}, open ? Sign : DarkSign);
@@ -58,7 +58,7 @@ void RoundLock(MonumentKit& kit, bool open)
 
 void BracedGate(MonumentKit& kit, bool open)
 {
-    kit.Frame(Zero, NoTurn, {6.8f, 5.4f, 2.2f}, {4.2f, 3.8f}, Shell);
+    kit.Frame(Zero, NoTurn, {6.8f, 5.4f, 2.2f}, {4.2f, 3.8f}, open ? Shell : Steel);
     for (const float x : {-4.4f, 4.4f})
         for (const float y : {-3.8f, 3.8f})
             kit.Box({x, y, 0}, AngleAxis(x * y > 0 ? 45.0f : -45.0f, Forward), {1.6f, 0.9f, 2.3f}, Steel);

@@ -16,6 +16,22 @@ constexpr float ScaleStep = 0.0625f, SmallestScale = 0.5f;
 constexpr int FramesBeforeLower = 15, FramesBeforeRaise = 120; ///< since the last change: each one is seen
 constexpr int FramesBeforeRescue = 4;                          ///< when pictures take more than twice their time
 
+/// Software OpenGL may take 25 MB more for a crowded picture than for the one before. Fetched from the system page by page while
+/// that is drawn, they take longer than drawing it. So this thread has them beforehand, and keeps them (see `App::Start`):
+/// what lies last stays taken, or all would go back at once.
+void FetchMemory()
+{
+    constexpr size_t Pieces = 64, Size = 1 << 20, Page = 4096;
+    static std::unique_ptr<char[]> last;
+    std::array<std::unique_ptr<char[]>, Pieces> pieces;
+    for (auto& piece : pieces) {
+        piece.reset(new char[Size]);
+        for (size_t at = 0; at < Size; at += Page)
+            static_cast<volatile char&>(piece[at]) = 0;
+    }
+    last = std::move(pieces.back());
+}
+
 } // namespace
 
 bool RenderThread::Open(SDL_Window* window, std::unique_ptr<ScenePass> cells, float fixedScale)
@@ -117,6 +133,8 @@ void RenderThread::Draw(GraphicsDevice& device, SDL_Window* window, const FrameD
         SteerScale(Show(window));
     began = now;
     device.FinishPicture(frame);
+    if (frame.getsReady && device.DrawsOnProcessor())
+        FetchMemory();
     if (frame.views.empty())
         Show(window); // a picture without a scene says nothing about the scene's resolution
     else if (!(isHeld = device.DrawsOnProcessor() && NextWaits()))
