@@ -1,3 +1,4 @@
+#include "engine/render/CellRenderer.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/campaign/FloatingCityMission.h"
@@ -29,13 +30,15 @@ void BuildGarden(City& city, SceneObject& dome, const Dome& plan, const ForestDo
     ground.Init({2 * half, Ceil((garden.DeckY() + 0.9f * garden.DomeHeight() + 4) / vs), 2 * half}, Voxels::Connectivity::None,
                 false, false, vs, true);
     ground.AmbientOcclusion = ground.GreedyMeshing = true;
-    ground.ShaderJitter = 0.35f;
-    ground.Weathering = 0.16f;
+    ground.ShaderJitter = 1; // no leaf is like the next
+    ground.Weathering = 0.6f;
     ground.Fill([&](Voxels::ChunkCells& chunk) { garden.Fill(chunk, corner, vs); }, false);
     Voxels::HollowCoreUtility::StampHollowCore(ground, Shell, false);
     ground.TrimStorage();
     ground.MarkAllDirty();
     ground.RebuildDirtyNow();
+    for (auto* picture : object.AllInChildren<CellRenderer>(true))
+        picture->overrides.Set("_EmissionScale", 0.2f); // leaves are shaped by the light that falls on them
     city.report.worlds.push_back(ground);
     city.report.domeWorlds.push_back(ground);
 }

@@ -1,33 +1,68 @@
 //: value _FogColor 0.115 0.026 0.012 1
 //: value _Brightness 1.48
 //: value _KvnSunDir 0 1 0 0
-// The sky over the floating city: night above, a band of dusk, and far below a deck of cloud in which embers glow.
-float Billow(vec2 at) { return sin(at.x + 1.7 * sin(at.y * 0.6)) * sin(at.y * 1.3 + 1.1 * sin(at.x * 0.8)); }
+// The sky over the floating city: night above, a band of dusk, and far below a deck of burning clouds. The deck has a height, so
+// that it passes by as one flies, and its embers glow where it is thin.
+const float DeckHeight = -230.0, BillowSize = 260.0; // metres
+
+float Dice(ivec2 at)
+{
+    uint h = uint(at.x) * 0x9E3779B1u ^ uint(at.y) * 0x85EBCA77u;
+    h = (h ^ h >> 15u) * 0x2C1B3C6Du;
+    return float(h >> 8u) * (1.0 / 16777216.0);
+}
+
+float Noise(vec2 at)
+{
+    vec2 corner = floor(at), into = at - corner;
+    into *= into * (3.0 - 2.0 * into);
+    ivec2 from = ivec2(corner);
+    return mix(mix(Dice(from), Dice(from + ivec2(1, 0)), into.x), mix(Dice(from + ivec2(0, 1)), Dice(from + ivec2(1, 1)), into.x), into.y);
+}
+
+/// A cloud's large shape; round tops, with creases between them.
+float Billows(vec2 at)
+{
+    float large = Noise(at), small = abs(Noise(at * 2.3 + 7.1) * 2.0 - 1.0);
+    return large * 0.62 + small * 0.38;
+}
+
+vec3 Deck(vec3 way, vec3 dusk)
+{
+    float far = (Eye.y - DeckHeight) / -way.y, near = 1.0 / (1.0 + far * 0.0012);
+    vec2 at = (Eye.xz + way.xz * far) / BillowSize + Eye.w * vec2(0.004, 0.0015);
+    float shape = Billows(at), grain = Noise(at * 6.1 + 3.0), fine = Noise(at * 15.0 - Eye.w * 0.03);
+    float calm = smoothstep(0.3, 0.75, Noise(at * 0.27 + 11.0)); // wide stretches hardly burn
+    float height = shape + near * (0.22 * grain + 0.11 * fine - 0.16) + 0.24 * calm;
+    float towardSun = Billows(at + normalize(_KvnSunDir.xz + vec2(0.001)) * 0.16); // what stands there throws its shadow here
+    float lit = clamp(0.5 + 2.2 * (shape - towardSun) + near * (grain - 0.5) * 0.9, 0.0, 1.6);
+    float thin = smoothstep(0.42, 0.12, height);
+    float breath = 0.75 + 0.25 * sin(Eye.w * 0.7 + 9.0 * grain + 4.0 * shape);
+    vec3 cloud = dusk * (0.2 + 0.5 * height) + vec3(0.15, 0.052, 0.034) * lit * (0.25 + height);
+    vec3 ember = vec3(1.25, 0.30, 0.045) * (thin * breath) + vec3(1.4, 0.85, 0.3) * (thin * thin * thin * fine * near);
+    return mix(dusk, cloud + ember, exp2(-far * 0.00042));
+}
 
 vec4 Fragment()
 {
     vec3 way = normalize(Place - Eye.xyz);
     float height = way.y, toSun = max(dot(way, _KvnSunDir.xyz), 0.0);
-    vec3 night = vec3(0.006, 0.009, 0.02), dusk = _FogColor.rgb;
-    vec3 sky = mix(night, dusk, exp2(-7.0 * max(height, 0.0)));
+    vec3 dusk = _FogColor.rgb;
+    if (height < -0.004)
+        return vec4(Deck(way, dusk) * _Brightness, 1.0);
 
-    float down = max(-height, 0.0);
-    if (down > 0.002) {
-        vec2 deck = way.xz / (down + 0.05);
-        float cloud = 0.5 + 0.3 * Billow(deck * 1.3) + 0.2 * Billow(deck * 3.1 + 2.0);
-        float ember = smoothstep(0.72, 1.0, cloud) * smoothstep(0.02, 0.3, down);
-        sky = dusk * (0.75 + 0.5 * cloud) + vec3(1.1, 0.32, 0.06) * ember * 0.5;
-    } else {
-        vec2 sheet = way.xz / (height + 0.1);
-        float bands = smoothstep(0.2, 1.0, Billow(sheet * 0.9)) * exp2(-4.0 * height);
-        sky += dusk * bands * (0.5 + toSun);
-    }
+    height = max(height, 0.0);
+    vec3 sky = mix(vec3(0.006, 0.009, 0.02), dusk, exp2(-7.0 * height));
+    vec2 sheet = way.xz / (height + 0.12) * vec2(1.1, 2.3);
+    float veil = Noise(sheet) * 0.6 + Noise(sheet * 2.7 + 5.0) * 0.4;
+    sky += (dusk * (0.6 + toSun) + vec3(0.03, 0.012, 0.02)) * (smoothstep(0.45, 0.95, veil) * exp2(-3.5 * height));
     float glare = toSun * toSun;
     glare *= glare;
     sky += vec3(0.5, 0.32, 0.2) * (0.12 * glare + 0.5 * glare * glare * glare * glare);
 
-    vec3 cell = floor(way * 210.0);
+    vec3 grid = way * 170.0, cell = floor(grid), off = grid - cell - 0.5;
     float star = fract(sin(dot(cell, vec3(12.9898, 78.233, 37.719))) * 43758.5453);
-    sky += step(0.997, star) * (star - 0.997) * 160.0 * smoothstep(0.05, 0.5, height) * vec3(0.8, 0.9, 1.0);
+    sky += step(0.9965, star) * (star - 0.9965) * 420.0 * max(0.16 - dot(off, off), 0.0) * smoothstep(0.08, 0.5, height) *
+           vec3(0.8, 0.9, 1.0) * 4.0;
     return vec4(sky * _Brightness, 1.0);
 }
