@@ -103,6 +103,16 @@ void MissionController::OnReactorDestroyed()
     Sandbox::TrailBeacon::Reverse = true;
     BeginAlarm();
     EscapeBegan();
+    LookForWay();
+}
+
+void MissionController::LookForWay()
+{
+    constexpr float LookSeconds = 0.15f;
+    if (escapeRoute.IsEmpty() || Time::Now() < nextLook)
+        return;
+    nextLook = Time::Now() + LookSeconds;
+    waypoint = escapeRoute.Target(vitals ? vitals->Pose().Position() : escapeRoute.Start());
 }
 
 void MissionController::Update()
@@ -110,6 +120,7 @@ void MissionController::Update()
     if (CurrentPhase != Phase::Escape)
         return;
     PulseAlarm();
+    LookForWay();
     if (escapeSeconds <= 0)
         return;
     Rumble();
@@ -212,7 +223,7 @@ Vec3 MissionController::ObjectivePosition() const
     if (CurrentPhase == Phase::Breach && reactor)
         return reactor->Center();
     if (CurrentPhase == Phase::Escape && !escapeRoute.IsEmpty())
-        return escapeRoute.Target(vitals ? vitals->Pose().Position() : escapeRoute.Start());
+        return waypoint;
     return portal ? portal->Pose().Position() : Zero;
 }
 

@@ -60,6 +60,7 @@ protected:
 
 private:
     void OnReactorDestroyed();
+    void LookForWay();
     void OnPlayerDied();
     void LoseSignal();
     Routine WakeAtHub();
@@ -80,10 +81,10 @@ private:
     Ref<AudioSource> klaxon;
     Facility::AlarmLamps alarmLights;
     EscapeRoute escapeRoute;
-    Vec3 chamberDoor{0};
+    Vec3 chamberDoor{0}, waypoint{0};
     bool hasDoor = false, ambientSaved = false;
     Surroundings ambient;
-    float startTime = 0, endTime = 0, escapeSeconds = 0, escapeDeadline = 0, nextRumble = 0;
+    float startTime = 0, endTime = 0, escapeSeconds = 0, escapeDeadline = 0, nextRumble = 0, nextLook = 0;
 };
 
 } // namespace Korvane::Gameplay
