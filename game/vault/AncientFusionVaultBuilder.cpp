@@ -124,6 +124,8 @@ std::shared_ptr<Report> BuildAll(SceneObject& root, const LevelOrder& order, boo
     Report& R = *built;
     R.layout = PlanBranches(order, campaignMode);
     R.variant = VariantOf(order, campaignMode);
+    if (R.variant == 2)
+        LeadOutOfNave(R.layout);
     // Every other panel with a niche; on half of the uncharted planets it is the others.
     R.beaconAlcoves = campaignMode && order.planetSeed != 0 && PlanetHash(order.planetSeed) & 0x100 ? std::vector{1, 4, 7, 10}
                                                                                                     : std::vector{2, 5, 8, 11};

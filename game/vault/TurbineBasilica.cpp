@@ -33,9 +33,11 @@ void CutBridgeEnds(MonumentKit& kit, const HallPanel& panel)
         kit.Cut({panel.number == East ? bridge.z : -bridge.z, bridge.y + 4.5f, 2.5f}, {4.25f, 5, 2.75f});
 }
 
+constexpr float Arches[]{-46, -14, 18}; // in each colonnade, where they are
+
 void BuildColonnade(SceneObject& root, Report& R, const char* side, float s)
 {
-    constexpr float Arches[]{-46, -14, 18}, Pillars[]{-62, -30, 2, 34};
+    constexpr float Pillars[]{-62, -30, 2, 34};
     MonumentKit kit(fmt::format("Basilica {} Colonnade (0.5 m)", side));
     kit.Box({HalfAisle * s, 79, -5}, {6, 86.5f, 63}, CharcoalPlate)
         .Box({43 * s, 124, -3}, {5, 16, 62}, SteelTrim)
@@ -96,7 +98,35 @@ void BuildCanalGrates(SceneObject& root, Report& R)
     Make(root, R, kit, Zero, NoTurn, 0.5f, false);
 }
 
+/// From the nave to a mouth in the outer wall: under the apse, or through an arch of a colonnade. None for the open south.
+std::vector<Vec3> WayOutOfNave(Vec3 mouth)
+{
+    constexpr float Apse = 59, South = -68, Door = 34, Head = 28, Clear = 9;
+    if (mouth.z > Apse) {
+        const float x = std::abs(mouth.x) < Door / 2 ? 0 : std::copysign(Door, mouth.x), y = std::min(mouth.y, Head);
+        return {{x, y, Apse - Clear}, {x, y, Apse + 6}};
+    }
+    if (mouth.z < South)
+        return {};
+    const float z = *std::ranges::min_element(Arches, {}, [&](float arch) { return std::abs(arch - mouth.z); });
+    const float y = mouth.y < 63 ? std::min(mouth.y, 48.0f) : std::clamp(mouth.y, 78.0f, 98.0f);
+    const float side = std::copysign(1.0f, mouth.x), beside = z - 3.5f; // a bridge may pass through it
+    return {{side * (HalfAisle - Clear - 4), y, beside}, {side * (HalfAisle + Clear), y, beside}};
+}
+
 } // namespace
+
+void LeadOutOfNave(VaultBranches::Layout& layout)
+{
+    std::vector<Vec3>& route = layout.escapeRoute;
+    if (route.size() < 2)
+        return;
+    const std::vector<Vec3> way = WayOutOfNave(route[1]);
+    route.insert(route.begin() + 1, way.begin(), way.end());
+    layout.escapeLength = 0;
+    for (size_t i = 1; i < route.size(); ++i)
+        layout.escapeLength += glm::distance(route[i - 1], route[i]);
+}
 
 void BuildShellVariant2(SceneObject& root, Report& R)
 {

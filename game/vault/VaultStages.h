@@ -24,6 +24,9 @@ void BuildCeilingVariant2(SceneObject& root, Report& R);
 void BuildInteriorVariant2(SceneObject& root, Report& R);
 void BuildSumpVariant2(SceneObject& root, Report& R);
 
+/// The second hall is parted by walls: its escape route goes through their doors.
+void LeadOutOfNave(VaultBranches::Layout& layout);
+
 SpotLight& BuildLightingVariant3(SceneObject& root, Report& R);
 void BuildShellVariant3(SceneObject& root, Report& R);
 void BuildCeilingVariant3(SceneObject& root, Report& R);
