@@ -1,11 +1,11 @@
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "engine/render/Camera.h"
-#include "game/finale/FusionCollapse.h"
-#include "game/fx/FxSystem.h"
-#include "game/fx/VoxelDebrisPool.h"
-#include "game/voxels/VoxelLightVolume.h"
-#include "tests/FinaleHall.h"
+#include "game/finale/FusionCoreSever.h"
+#include "game/pilot/PlayerVitals.h"
+#include "game/pilot/ScanTarget.h"
+#include "game/vault/AncientFusionVaultBuilder.h"
+#include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
 #include <benchmark/benchmark.h>
@@ -13,7 +13,6 @@
 #include <cstdlib>
 
 using namespace Korvane;
-using Gameplay::FusionCollapse;
 
 namespace {
 
@@ -21,43 +20,65 @@ namespace {
 struct Shot {
     const char* name;
     float at;
-    Vec3 from, to;
+    Vec3 to;
 };
-constexpr Vec3 Far{-52, 10, -34};
-constexpr Shot Shots[] = {
-    {"1-hangs", 1.4f, Far, {0, 85, 0}},    {"2-falls", 3.5f, Far, {0, 55, 0}}, {"3-strikes", 6.5f, Far, {0, 24, 0}},
-    {"4-bursts", 11.5f, Far, {4, 10, 10}}, {"5-escape", 18, Far, {4, 10, 10}}, {"6-locks", 21, {-12, 7, -8}, {0, 4.5f, 0}},
-};
+constexpr Vec3 From{-52, 10, -34};
+constexpr Shot Shots[] = {{"1-hangs", 1.4f, {0, 95, 0}},    {"2-falls", 3.2f, {0, 70, 0}},  {"3-dives", 4.6f, {0, 45, 0}},
+                          {"4-strikes", 6.4f, {0, 30, 0}},  {"5-breaks", 7.6f, {0, 26, 0}}, {"6-bursts", 9.5f, {0, 20, 0}},
+                          {"7-settles", 11.5f, {0, 20, 0}}, {"8-burns", 16, {0, 20, 0}}};
 
-/// The whole end of a fusion spire: what it takes of the main thread alone, or as a pilot has it, drawn at half resolution.
+void CutClamp(const Gameplay::ScanTarget& clamp)
+{
+    const Voxels::CarveScope scope;
+    Voxels::VoxelWorld::HardnessCap = 1;
+    Gameplay::FusionCoreSever::Current->Object().Get<Voxels::VoxelWorld>()->CarveSphere(clamp.Position(), 4.2f);
+}
+
+/// The end of a fusion vault, of the main thread alone or drawn at half resolution. The second argument is the vault's variant.
 /// KORVANE_PICTURES=FOLDER keeps pictures.
 void SpireComesDown(benchmark::State& state)
 {
     const bool draw = state.range(0) != 0;
     const char* folder = draw ? std::getenv("KORVANE_PICTURES") : nullptr;
+    const float step = folder ? 0.1f : 1.0f / 60; // pictures need no smooth flight
     std::vector<double> times;
+    const auto frame = [&](Play& play) {
+        const double began = Time::Real();
+        play.Frame();
+        times.push_back((Time::Real() - began) * 1000);
+    };
     for (auto _ : state) {
-        Play play(draw, 1.0f / 60, 1280, 720, folder ? 1 : 0.5f);
-        SceneObject::Create("Effects").Add<FX::FxSystem>();
-        SceneObject::Create("Debris Pool").Add<FX::VoxelDebrisPool>();
-        FinaleHall hall(FinaleHall::Locks::Open, static_cast<int>(state.range(1)));
+        Play play(draw, step, 1280, 720, folder ? 1 : 0.5f);
+        Monuments::AncientFusionVaultBuilder::EditorVariantOverride = static_cast<int>(state.range(1));
+        Scenes::Load("AncientFusionVault");
+        play.Frames(3);
+        FindFirst<Gameplay::PlayerVitals>()->Object().SetActive(false);
         auto& camera = SceneObject::Create("Eye").Add<Camera>();
         camera.main = camera.bloom = true;
-        const auto look = [&](const Shot& shot) { camera.Pose().SetPose(shot.from, LookRotation(shot.to - shot.from)); };
-        look(Shots[0]);
-        play.Frames(60);
-        hall.CutAll();
+        camera.Pose().SetPose(From, LookRotation(Shots[0].to - From));
+        play.Seconds(1);
+
+        std::vector<Gameplay::ScanTarget*> clamps;
+        for (const Ref<Gameplay::ScanTarget>& target : Gameplay::ScanTarget::All)
+            if (target && target->label == "ANCHOR CLAMP")
+                clamps.push_back(target.Get());
+        for (Gameplay::ScanTarget* clamp : clamps) {
+            play.Frame();
+            const double began = Time::Real();
+            CutClamp(*clamp);
+            state.counters["cut"] = (Time::Real() - began) * 1000;
+        }
+        frame(play);
+        state.counters["after cut"] = times.back();
         float time = 0;
         for (const Shot& shot : Shots) {
-            look(shot);
-            for (; time < shot.at; time += 1.0f / 60) {
-                const double began = Time::Real();
-                play.Frame();
-                times.push_back((Time::Real() - began) * 1000);
-            }
+            camera.Pose().SetPose(From, LookRotation(shot.to - From));
+            for (; time < shot.at; time += step)
+                frame(play);
             if (folder)
                 App::Screenshot(fmt::format("{}/{}.png", folder, shot.name));
         }
+        Monuments::AncientFusionVaultBuilder::EditorVariantOverride = 0;
     }
     std::ranges::sort(times);
     state.counters["median"] = times[times.size() / 2];

@@ -7,7 +7,6 @@
 #include "game/finale/VaultPart.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/run/CampaignRunState.h"
-#include "game/vault/FusionVaultAtmosphere.h"
 #include "game/vault/VaultKit.h"
 #include "game/vault/VaultStages.h"
 
@@ -18,16 +17,12 @@ namespace Building = Korvane::Building;
 namespace Vault = Korvane::Monuments::AncientFusionVaultBuilder;
 using Korvane::Monuments::MonumentKit;
 
-FinaleHall::FinaleHall(Locks locks, int variant) : root(SceneObject::Create("Vault"))
+FinaleHall::FinaleHall(Locks locks) : root(SceneObject::Create("Vault"))
 {
     VoxelWorld::FragmentParent = root;
     if (locks == Locks::Open)
         CampaignRunState::Ensure().anchorSocketsLocked = {0, 1, 2, 3};
-    report.variant = std::max(variant, 1);
-    if (variant)
-        BuildVaultHall();
-    else
-        BuildRoom();
+    BuildRoom();
     Vault::BuildSpire(root, report, true);
     core = report.core.Get();
     sever = report.sever.Get();
@@ -61,36 +56,6 @@ void FinaleHall::BuildRoom()
         Building::AddLight(root, "Lamp", out * (Radius - 4) + Up * 70.0f, {0.55f, 0.75f, 1, 1}, 60, 55);
         Building::AddLight(root, "Lamp", out * (Radius - 3) + Up * 4.0f, {1, 0.6f, 0.28f, 1}, 14, 26);
     }
-}
-
-void FinaleHall::BuildVaultHall()
-{
-    using namespace Vault;
-    auto& air = root.Add<Korvane::Monuments::FusionVaultAtmosphere>();
-    Light* key = nullptr;
-    switch (report.variant) {
-    case 1:
-        key = &BuildLighting(root, report);
-        BuildShell(root, report);
-        BuildCeiling(root, report);
-        BuildSump(root, report);
-        break;
-    case 2:
-        key = &BuildLightingVariant2(root, report);
-        BuildShellVariant2(root, report);
-        BuildCeilingVariant2(root, report);
-        BuildInteriorVariant2(root, report);
-        BuildSumpVariant2(root, report);
-        break;
-    default:
-        key = &BuildLightingVariant3(root, report);
-        BuildShellVariant3(root, report);
-        BuildCeilingVariant3(root, report);
-        BuildInteriorVariant3(root, report);
-        BuildSumpVariant3(root, report);
-    }
-    BuildVault(root, report);
-    air.Init(nullptr, key, report.ventSpots, report.godRays);
 }
 
 void FinaleHall::Cut(int clamp)

@@ -15,8 +15,7 @@ public:
     static constexpr Engine::Vec3 Core{0, 94, 0};
 
     enum class Locks { Open, Closed }; ///< on the clamps
-    /// `variant`: in one of the vault's own halls, 1 to 3.
-    explicit FinaleHall(Locks locks = Locks::Open, int variant = 0);
+    explicit FinaleHall(Locks locks = Locks::Open);
     /// Shoots one clamp through.
     void Cut(int clamp);
     void CutAll();
@@ -31,5 +30,4 @@ public:
 
 private:
     void BuildRoom();
-    void BuildVaultHall();
 };
