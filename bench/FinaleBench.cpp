@@ -2,9 +2,9 @@
 #include "engine/core/Time.h"
 #include "engine/render/Camera.h"
 #include "game/finale/FusionCoreSever.h"
+#include "game/levels/SandboxBootstrap.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScanTarget.h"
-#include "game/vault/AncientFusionVaultBuilder.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
@@ -49,9 +49,12 @@ void SpireComesDown(benchmark::State& state)
     };
     for (auto _ : state) {
         Play play(draw, step, 1280, 720, folder ? 1 : 0.5f);
-        Monuments::AncientFusionVaultBuilder::EditorVariantOverride = static_cast<int>(state.range(1));
+        const int loaded = Scenes::Loaded.Add([&](const std::string&) {
+            FindFirst<Sandbox::SandboxBootstrap>()->order.variant = static_cast<int>(state.range(1));
+        });
         Scenes::Load("AncientFusionVault");
         play.Frames(3);
+        Scenes::Loaded.Remove(loaded);
         FindFirst<Gameplay::PlayerVitals>()->Object().SetActive(false);
         auto& camera = SceneObject::Create("Eye").Add<Camera>();
         camera.main = camera.bloom = true;
@@ -78,7 +81,6 @@ void SpireComesDown(benchmark::State& state)
             if (folder)
                 App::Screenshot(fmt::format("{}/{}.png", folder, shot.name));
         }
-        Monuments::AncientFusionVaultBuilder::EditorVariantOverride = 0;
     }
     std::ranges::sort(times);
     state.counters["median"] = times[times.size() / 2];

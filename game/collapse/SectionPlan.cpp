@@ -116,8 +116,8 @@ SectionPlan SectionPlan::Cut(const Structure& structure, uint64_t seed, const st
         ChooseSparks(section, plan.sections.empty(), plan.maxY - 2, placesOf[band], isIn, random);
         section.edge = std::move(edges[band]);
         const int pieces = std::clamp(static_cast<int>(section.cells.size()) / rule.cellsAPiece, rule.fewest, rule.most);
-        section.pieces =
-            Wreckage::Split(section.cells, pieces, rule.jagged, rule.cubes, random, [&](Int3 c) { section.loose.push_back(c); });
+        section.pieces = Wreckage::Split(
+            section.cells, pieces, rule.jagged, rule.cubes, random, [&](Int3 c) { section.loose.push_back(c); }, rule.crumbling);
         plan.sections.push_back(std::move(section));
     }
     return plan;

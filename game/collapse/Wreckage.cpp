@@ -116,7 +116,7 @@ Wreckage::Cells Wreckage::Left(const VoxelWorld& world, const Cells& cells, Int3
 }
 
 std::vector<Wreckage::Cells> Wreckage::Split(const Cells& cells, int count, float jagged, int cubes, Random& random,
-                                             const std::function<void(Int3)>& spray)
+                                             const std::function<void(Int3)>& spray, float crumbling)
 {
     std::vector<Cells> pieces(count);
     if (cells.empty())
@@ -125,7 +125,7 @@ std::vector<Wreckage::Cells> Wreckage::Split(const Cells& cells, int count, floa
     for (int i = 0; i < count; ++i)
         seeds.emplace_back(cells[random.Range(0, static_cast<int>(cells.size()))]);
 
-    constexpr uint32_t ThinOut = 11; // one cell in so many is lost in the break
+    constexpr uint32_t ThinOut = 11; // one cell in so many is lost
     const float sprayed = std::min(static_cast<float>(cubes) / static_cast<float>(cells.size()), 0.12f);
     Jitter jitter(CellRange(cells), jagged);
     int flying = 0;
@@ -136,10 +136,18 @@ std::vector<Wreckage::Cells> Wreckage::Split(const Cells& cells, int count, floa
             continue;
         }
         const Vec3 at = Vec3(cell) + jitter.At(cell);
-        const auto distance = [&](Vec3 seed) { return glm::dot(seed - at, seed - at); };
-        const auto nearest = std::ranges::min_element(seeds, {}, distance);
-        Cells& piece = pieces[nearest - seeds.begin()];
-        if (piece.empty() || Hash(cell) % ThinOut != 0)
+        size_t nearest = 0;
+        float least = INFINITY, second = INFINITY; // squared
+        for (size_t i = 0; i < seeds.size(); ++i)
+            if (const float distance = glm::dot(seeds[i] - at, seeds[i] - at); distance < least) {
+                second = std::exchange(least, distance);
+                nearest = i;
+            } else {
+                second = std::min(second, distance);
+            }
+        Cells& piece = pieces[nearest];
+        const bool lost = Hash(cell) % ThinOut == 0 && std::sqrt(second) - std::sqrt(least) <= 2 * crumbling;
+        if (piece.empty() || !lost)
             piece.push_back(cell);
     }
     return pieces;
