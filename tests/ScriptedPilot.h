@@ -11,6 +11,7 @@
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -65,13 +66,27 @@ public:
     bool ShootOut(const Ref<Gameplay::ReactorCore>& core, Voxels::VoxelType heart, float seconds)
     {
         const auto isGone = [&] { return !core || core->IsDestroyed; }; // its wreck may go in the frame of the last hit
+        return ShootOut(core ? core->Object().Get<Voxels::VoxelWorld>() : nullptr, heart, seconds, isGone);
+    }
+    bool ShootOut(const Ref<Voxels::VoxelWorld>& body, Voxels::VoxelType heart, float seconds,
+                  const std::function<bool()>& isGone)
+    {
         for (float flown = 0; flown < seconds && !isGone(); flown += Frame) {
             const auto* foe = Gameplay::PlayerVitals::Invincible ? nullptr : Foe();
-            const Vec3 way = LowestOf(heart, *core->Object().Get<Voxels::VoxelWorld>()) - ship->Pose().Position();
+            const Vec3 way = LowestOf(heart, *body) - ship->Pose().Position();
             if (!FlyOn(foe ? Fight(*foe, Zero) : Aim(ship->Pose().DirectionToLocal(Normalised(way)), 0, true)))
                 return false;
         }
         return isGone();
+    }
+    /// Fights this one alone, wherever it flies to, until it is no more.
+    bool Hunt(const Ref<Gameplay::VoxelDroneAI>& foe, float seconds)
+    {
+        const auto isDead = [&] { return !foe || foe->Current() == Gameplay::VoxelDroneAI::State::Dead; };
+        for (float flown = 0; flown < seconds && !isDead(); flown += Frame)
+            if (!FlyOn(Fight(*foe, Zero)))
+                return false;
+        return isDead();
     }
     size_t StuckBefore() const { return stuckBefore; }
     /// Any cell of its core: a shot at its middle may fly through a hole.

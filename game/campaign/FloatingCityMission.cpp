@@ -7,8 +7,8 @@
 #include "game/campaign/MissionController.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/fx/FxSystem.h"
-#include "game/run/CampaignRunState.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Gameplay {
@@ -57,6 +57,7 @@ void FloatingCityMission::SetTransmissionNode(ReactorCore& core, SceneObject& sh
 {
     transmissionNode = core;
     spireGuards = guards;
+    nodeId = CampaignRunState::MakePositionId("transmission", core.Center());
     transmission.Close(core, shield);
     core.Destroyed.Add(*this, [this](ReactorCore&) { OnTransmissionNodeDestroyed(); });
 }
@@ -83,12 +84,31 @@ FloatingCityVirusNode* FloatingCityMission::NearestActiveSubNode(Vec3 from) cons
     return nearest;
 }
 
-void FloatingCityMission::CatchUp()
+bool FloatingCityMission::WasBroken(const std::string& id)
 {
     const auto* run = CampaignRunState::Instance();
-    BossDefeated = run && run->defeatedBosses.contains("FLOATING_CITY_BOSS");
-    if (!subNodes.empty() && DomeNodesRemaining() == 0)
+    return run && run->Active && run->destroyedSpawners.contains(id);
+}
+
+void FloatingCityMission::NoteBroken(const std::string& id)
+{
+    if (auto* run = CampaignRunState::Instance(); run && run->Active)
+        run->destroyedSpawners.insert(id);
+}
+
+void FloatingCityMission::CatchUp()
+{
+    AiRescued = WasBroken(nodeId);
+    if (AiRescued || (!subNodes.empty() && DomeNodesRemaining() == 0))
         transmission.Open(transmissionNode.Get());
+    if (AiRescued && transmissionNode) {
+        transmissionNode->Object().SetActive(false);
+        transmissionNode->Object().Destroy();
+    } else if (!transmission.isSealed) {
+        PostSpireGuards();
+    }
+    if (IsBaseReactorDue())
+        base.Open(baseReactorCore.Get());
 }
 
 void FloatingCityMission::OnSubNodePurged()
@@ -101,6 +121,11 @@ void FloatingCityMission::UnsealTransmissionNode()
 {
     transmission.Open(transmissionNode.Get());
     Tell("ALL BIOSPHERE SUBNETS RESTORED · DESTROY TOP SPIRE TRANSMISSION NODE", {0.2f, 0.95f, 1, 1});
+    PostSpireGuards();
+}
+
+void FloatingCityMission::PostSpireGuards()
+{
     if (!spireGuards || !transmissionNode)
         return;
     const Vec3 node = transmissionNode->Center();
@@ -111,6 +136,7 @@ void FloatingCityMission::UnsealTransmissionNode()
 void FloatingCityMission::OnTransmissionNodeDestroyed()
 {
     AiRescued = true;
+    NoteBroken(nodeId);
     Tell(BossDefeated ? "FRIENDLY AI RESCUED · CENTRAL BASE REACTOR UNSEALED!"
                       : "FRIENDLY AI RESCUED · DEFEAT CORE WARDEN & DESTROY BASE REACTOR",
          Cyan);
@@ -126,10 +152,15 @@ void FloatingCityMission::OnCoreBossDefeated()
     TryUnsealBaseReactor();
 }
 
-void FloatingCityMission::TryUnsealBaseReactor()
+bool FloatingCityMission::IsBaseReactorDue() const
 {
     const bool isFree = AiRescued || !transmissionNode || transmissionNode->IsDestroyed;
-    if (!base.isSealed || !BossDefeated || !isFree)
+    return base.isSealed && BossDefeated && isFree;
+}
+
+void FloatingCityMission::TryUnsealBaseReactor()
+{
+    if (!IsBaseReactorDue())
         return;
     base.Open(baseReactorCore.Get());
     Tell("CENTRAL BASE REACTOR UNSEALED · DESTROY THE CORE!", Amber);

@@ -3,6 +3,7 @@
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 
+#include <string>
 #include <vector>
 
 namespace Korvane::Gameplay {
@@ -25,8 +26,10 @@ public:
     // ---- While the city is built: both cores are sealed under a shield ---------------------------------------------------
     void SetTransmissionNode(ReactorCore& core, SceneObject& shield, SceneObject& guards);
     void SetBaseReactor(ReactorCore& core, SceneObject& shield);
-    /// What the run remembers as done isn't asked for again.
+    /// After a death the city stands anew; what the run remembers as done isn't asked for again.
     void CatchUp();
+    static bool WasBroken(const std::string& id); ///< by its position id
+    static void NoteBroken(const std::string& id);
 
     // ---- What has happened -----------------------------------------------------------------------------------------------
     void OnSubNodePurged();
@@ -53,12 +56,15 @@ private:
         void Open(const ReactorCore* core);
     };
     void UnsealTransmissionNode();
+    void PostSpireGuards();
     void OnTransmissionNodeDestroyed();
+    bool IsBaseReactorDue() const;
     void TryUnsealBaseReactor();
     Routine SecondaryBlasts();
 
     Seal transmission, base;
     Ref<SceneObject> spireGuards;
+    std::string nodeId; ///< of the transmission node
 };
 
 } // namespace Korvane::Gameplay

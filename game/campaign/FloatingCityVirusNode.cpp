@@ -6,8 +6,8 @@
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/FloatingCityMission.h"
 #include "game/fx/KorvaneMaterials.h"
-#include "game/run/CampaignRunState.h"
 #include "game/pilot/ScanTarget.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/ChunkCells.h"
 #include "game/voxels/VoxelWorld.h"
 
@@ -20,6 +20,7 @@ namespace {
 constexpr Int3 Size{14, 24, 14};
 constexpr float Vs = 0.25f;
 constexpr Vec3 Heart{1.75f, 3, 1.75f}; ///< from its corner
+constexpr float BreakShare = 0.42f;    ///< of its core that may be left, as with a boss
 
 /// A column between four ribs; rings of core in the gaps.
 VoxelType TowerAt(Int3 cell)
@@ -52,6 +53,8 @@ FloatingCityVirusNode& FloatingCityVirusNode::Build(SceneObject& parent, Vec3 fl
     body.ExtraCoreType = VoxelType::SpawnerRed;
     body.AmbientOcclusion = body.GreedyMeshing = true;
     body.Fill([](Voxels::ChunkCells& chunk) { chunk.Each(TowerAt); });
+    const int core = body.CountType(VoxelType::RobotCore) + body.CountType(VoxelType::SpawnerRed);
+    body.CoreBreakAt = Round(BreakShare * static_cast<float>(core));
 
     auto& node = object.Add<FloatingCityVirusNode>();
     node.tower = body;
@@ -64,12 +67,15 @@ FloatingCityVirusNode& FloatingCityVirusNode::Build(SceneObject& parent, Vec3 fl
     lamp.Pose().SetLocalPosition(Heart);
     node.glow = lamp.Add<PointLight>(Color{0.68f, 0.16f, 1, 1}, 2.5f, 10.0f);
     ScanTarget::Attach(object, ScanKind::Objective, "ULMEC VIRUS SUB-NODE", Heart);
+    node.persistenceId = CampaignRunState::MakePositionId("virus", floorPos);
+    if (FloatingCityMission::WasBroken(node.persistenceId))
+        node.ShowPurged();
     return node;
 }
 
 Vec3 FloatingCityVirusNode::Center() const { return tower ? tower->WorldBounds().Centre() : Pose().Position(); }
 
-void FloatingCityVirusNode::CompletePurge()
+void FloatingCityVirusNode::ShowPurged()
 {
     purged = true;
     if (glow)
@@ -80,6 +86,12 @@ void FloatingCityVirusNode::CompletePurge()
     for (const auto& conduit : conduits)
         if (conduit)
             conduit->material = restored;
+}
+
+void FloatingCityVirusNode::CompletePurge()
+{
+    ShowPurged();
+    FloatingCityMission::NoteBroken(persistenceId);
     if (auto* run = CampaignRunState::Instance())
         run->Notify("BIOSPHERE SUBNET RESTORED", ExitPortal::Green);
     if (auto* mission = FloatingCityMission::Current())

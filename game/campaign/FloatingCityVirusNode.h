@@ -27,9 +27,12 @@ public:
     void CompletePurge();
 
 private:
+    void ShowPurged();
+
     Ref<Voxels::VoxelWorld> tower;
     Ref<PointLight> glow;
     std::vector<Ref<MeshRenderer>> conduits;
+    std::string persistenceId;
     bool purged = false;
 };
 

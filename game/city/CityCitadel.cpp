@@ -64,6 +64,8 @@ void PlaceReactorAndGuards(City& city, SceneObject& citadel)
 
     if (auto* warden = UlmecEnemyFactory::Build(citadel, UlmecTier::FusionBoss, {9, -2, 0}, LookRotation(Left)))
         FloatingCityCoreBoss::Replace(*warden, Vault, 9);
+    else
+        city.mission.BossDefeated = true; // the run has killed it before
     UlmecEnemyFactory::BuildHunter(citadel, UlmecTier::Sentinel, {-24.5f, -8.5f, 0}, NoTurn);
     UlmecEnemyFactory::BuildHunter(citadel, UlmecTier::Stalker, {0, -8.5f, 25}, NoTurn);
 }

@@ -28,10 +28,25 @@ void DetachablePlatform::Init(VoxelWorld& itsNeck, SceneObject& itsPlatform, Vec
     initialNeckSolid = std::max(itsNeck.SolidCount, 1);
 }
 
+bool DetachablePlatform::HoldsNoMore() const
+{
+    const int least = static_cast<int>(SeverFraction * static_cast<float>(initialNeckSolid));
+    return neck && neck->IsInitialized() && neck->SolidCount <= least;
+}
+
+/// After a death the city stands anew, with its old scars: what fell before is gone, and nobody sees it fall again.
+void DetachablePlatform::Started()
+{
+    if (!severed && platform && HoldsNoMore()) {
+        severed = falling = true;
+        PurgeNodes();
+        Leave();
+    }
+}
+
 void DetachablePlatform::Update()
 {
-    const int holds = static_cast<int>(SeverFraction * static_cast<float>(initialNeckSolid));
-    if (!severed && neck && neck->IsInitialized() && neck->SolidCount <= holds)
+    if (!severed && HoldsNoMore())
         Sever();
     if (!severed || !platform)
         return;
@@ -50,6 +65,11 @@ void DetachablePlatform::Sever()
         fx->Flash(hinge, {1, 0.65f, 0.2f, 1}, 45, 20, 0.35f);
     if (auto* run = Gameplay::CampaignRunState::Instance())
         run->Notify("PLATFORM SEVERED · BREAKING FREE INTO ABYSS", {1, 0.72f, 0.25f, 1});
+    PurgeNodes();
+}
+
+void DetachablePlatform::PurgeNodes()
+{
     for (auto* node : Object().AllInChildren<Gameplay::FloatingCityVirusNode>(true))
         if (!node->Purged())
             node->CompletePurge();

@@ -24,9 +24,12 @@ public:
     bool IsFalling() const { return falling; }
 
 protected:
+    void Started() override;
     void Update() override;
 
 private:
+    bool HoldsNoMore() const;
+    void PurgeNodes();
     void Sag(float seconds);
     void ReleaseFall();
     void Leave();

@@ -89,6 +89,8 @@ void UlmecBoss::SetPattern(bool wide)
     ai->burstCooldown = pattern.burstCooldown;
     ai->spread = pattern.spread;
     ai->lead = pattern.lead;
+    if (pattern.boltSpeed > 0)
+        ai->boltSpeed = pattern.boltSpeed;
 }
 
 Vec3 UlmecBoss::EscortBias() const { return Pose().Rotation() * Forward; } // its front is at -z

@@ -32,6 +32,7 @@ public:
         float burstInterval;
         Vec2 burstCooldown;
         float spread, lead;
+        float boltSpeed = 0; ///< 0: that of its kind
     };
 
 protected:
