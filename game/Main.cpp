@@ -7,6 +7,7 @@
 #include "game/Game.h"
 #include "game/levels/LevelScenes.h"
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <random>
@@ -42,8 +43,10 @@ int Play(const Korvane::CommandLine& line)
         fmt::print("For a picture without a display: tools/picture {} picture.png\n", line.scene);
         return 1;
     }
-    if (!tool)
-        EffectRandom().Seed(std::random_device{}()); // no two evenings begin with the same planet
+    if (!tool) {
+        EffectRandom().Seed(std::random_device{}());           // no two evenings begin with the same planet
+        std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }); // who closes the terminal quits the game, which stores the run
+    }
     Korvane::Levels::WantedSeed = line.seed;
     if (line.planet || line.sector)
         Korvane::Levels::StartAt(line.planet.value_or(1), line.sector.value_or(1));

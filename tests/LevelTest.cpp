@@ -302,6 +302,9 @@ TEST(Level, ShiftEndsACampaignOnlyWhenAskedTwice)
     EXPECT_EQ(run.highestUnlockedSector, 3);
     level.Press(Key::F5, Key::LeftShift);
     level.Press(Key::F5, Key::LeftShift);
+    EXPECT_EQ(run.highestUnlockedSector, 3) << "nobody reads so fast";
+    level.play.Seconds(1);
+    level.Press(Key::F5, Key::LeftShift);
     EXPECT_EQ(run.highestUnlockedSector, 1);
 }
 

@@ -118,12 +118,18 @@ void SandboxBootstrap::ActInCampaign(const Keys& keys, bool overlay, bool lost)
     Restart(NewLevelSeed(), true);
 }
 
-/// The first press only asks: boost and quick save are the same keys.
+/// The first press only asks: boost and quick save are the same keys. Who presses on at once, since nothing was saved, hasn't
+/// read the question yet.
 void SandboxBootstrap::AskForNewCampaign()
 {
-    constexpr float Seconds = 5;
-    if (Time::Unscaled() - std::exchange(askedAt, Time::Unscaled()) > Seconds)
+    constexpr float ReadIn = 0.8f, Holds = 5; // seconds
+    const float asked = Time::Unscaled() - askedAt;
+    if (asked < ReadIn)
+        return;
+    if (asked > Holds) {
+        askedAt = Time::Unscaled();
         return CampaignRunState::Ensure().Notify("PRESS SHIFT+F5 AGAIN TO END THIS EXPEDITION", {1, 0.35f, 0.2f, 1});
+    }
     askedAt = Never;
     CampaignRunState::ResetCampaign();
     Restart(order.seed, true);
