@@ -28,7 +28,7 @@ void AddBeams(MonumentKit& kit)
     }
     for (int i = 0; i < 4; ++i) {
         const Vec3 out = 1.4142f * Dir(45 + 90 * static_cast<float>(i));
-        kit.Tube(29.0f * out + Vec3{0, 186, 0}, 3.6f * out + Vec3{0, 210, 0}, 0.55f, Plate);
+        kit.Tube(29.0f * out + Vec3{0, 186, 0}, 3.6f * out + Vec3{0, 210, 0}, 0.9f, Plate);
     }
 }
 

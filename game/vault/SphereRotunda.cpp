@@ -65,7 +65,7 @@ void BuildShellVariant3(SceneObject& root, Report& R)
         const float f = panel.longer;
         MonumentKit kit(fmt::format("Rotunda Panel {:02} (0.5 m, piece-aligned)", i));
         kit.Box({0, 22, 0}, {HallPanel::HalfWidth, 30 + f, 4}, ServerRackBay)
-            .Box({0, 0, 1}, {CladWidth, 5.5f, 1}, ObsidianSolid)
+            .Box({0, 0, 4.5f}, {CladWidth, 5.5f, 0.75f}, ObsidianSolid)
             .Box({0, 65 + f, -0.25f}, {HallPanel::HalfWidth, 13.5f, 3.75f}, TitaniumCladding)
             .Box({0, 65, 4.75f}, {CladWidth, 13, 1.25f}, TitaniumCladding)
             .Box({0, 52.5f, 6.1f}, {CladWidth, 0.75f, 0.4f}, SteelTrim)
