@@ -101,6 +101,7 @@ void AirMap::MakeRoom(const Bounds& bounds)
     for (Wall& wall : walls)
         wall.fineCorner -= from * 16;
     ++layout;
+    ++version;
 }
 
 void AirMap::Touch(const Bounds& bounds)
@@ -139,6 +140,7 @@ void AirMap::Refresh()
         altered.push_back(stale[i]);
     }
     stale.clear();
+    version += !altered.empty();
 }
 
 void AirMap::Store(int number, const AirBlock& block)

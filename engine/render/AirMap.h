@@ -61,6 +61,8 @@ public:
     std::span<const int> Altered() const { return altered; }
     /// Raised when blocks have got other numbers.
     uint32_t Layout() const { return layout; }
+    /// Raised when anything at all is another than before.
+    uint32_t Version() const { return version; }
 
     Int3 Blocks() const { return size; }
     size_t Count() const { return blocks.size(); }
@@ -106,7 +108,7 @@ private:
     std::vector<int> stale, altered;
     Vec3 origin{0};
     Int3 size{0};
-    uint32_t layout = 0;
+    uint32_t layout = 0, version = 0;
 };
 
 } // namespace Engine

@@ -13,7 +13,11 @@ constexpr int WorthLooking = 512; ///< blocks; something larger is taken as seen
 
 void Sight::Look(const AirMap& through, const ViewDescription& view)
 {
+    if (air == &through && version == through.Version() && viewProjection == view.viewProjection)
+        return;
     air = &through;
+    version = through.Version();
+    viewProjection = view.viewProjection;
     const Int3 start = air->BlockAt(view.position);
     all = !air->Contains(start) || air->IsSolid(view.position);
     if (all)

@@ -14,6 +14,7 @@ namespace Engine {
 /// dozen nanoseconds: 30,000 of them, a vault of 170 m seen from its edge, take a millisecond or two.
 class Sight {
 public:
+    /// Lamps mostly stand still: nothing is done for a view that is the same as before, through air that is.
     void Look(const AirMap& air, const ViewDescription& view);
     bool SeesAll() const { return all; }
     bool Sees(const Bounds& box) const;
@@ -63,6 +64,8 @@ private:
     bool Narrow(const ViewDescription& view, Int3 place, int face, const AirBlock::Opening& opening, Window& window) const;
 
     const AirMap* air = nullptr;
+    uint32_t version = 0; ///< of the air when it looked, and the view
+    Mat4 viewProjection{0};
     std::vector<uint8_t> seen; ///< by block
     int count = 0;
     bool all = true;

@@ -5,6 +5,8 @@
 #include "engine/render/FrameDescription.h"
 #include "engine/render/Png.h"
 
+#include <atomic>
+
 namespace Engine {
 
 size_t Texture::Bytes() const
@@ -22,10 +24,15 @@ std::shared_ptr<Texture> Texture::Create(Int2 size, const Options& options, std:
 
 void Texture::Upload(std::span<const std::byte> from)
 {
+    // Memory that drawing is done with serves again: to fetch as much anew takes far longer than the copy.
+    if (!before || before.use_count() > 1)
+        before = std::make_shared<std::vector<std::byte>>();
+    std::atomic_thread_fence(std::memory_order_acquire);
     from = from.first(std::min(from.size(), Bytes()));
-    auto fresh = std::make_shared<std::vector<std::byte>>(from.begin(), from.end());
-    fresh->resize(Bytes()); // what is missing stays black
-    pixels = std::move(fresh);
+    before->reserve(Bytes());
+    before->assign(from.begin(), from.end());
+    before->resize(Bytes()); // what is missing stays black
+    std::swap(pixels, before);
     twin.Changed();
 }
 

@@ -37,7 +37,7 @@ private:
 
     Int2 size{0};
     Options options;
-    std::shared_ptr<const std::vector<std::byte>> pixels;
+    std::shared_ptr<std::vector<std::byte>> pixels, before; ///< of the last upload, and of the one before it
     GpuTwin twin;
 };
 

@@ -136,6 +136,7 @@ void VoxelLightVolume::InitializeGrid(const Bounds& all, const Worlds& worlds)
     active = this;
     ScheduleBoxJobs({Int3{0}, grid.dims}, worlds, InitialPropagateSteps, false, Jobs::Priority::Normal).Complete();
     Upload();
+    uploadPending = true; // the second upload takes memory, too: in the first frame rather than in a fight
 }
 
 Job VoxelLightVolume::ScheduleBoxJobs(LightBox box, const Worlds& worlds, int propagateSteps, bool track, Jobs::Priority priority)
