@@ -66,8 +66,8 @@ void BuildHand(VoxelModel& spire)
         spire.Fill(AllCorners(Horn(finger, 4 * M, 2.2f * M)) & Drum(y - 1, y + 1, 99), CoreSteel);
     spire.Fill(bones, AnchorClamp);
     spire.Paint(Skin(bones) & Drum(60, 64, 99) & Layers(60, 2, 1), HazardLit);
-    spire.Fill(AllCorners(Pipe({17, 101, 17}, {4, 96, 4}, 1)), AnchorClamp);
-    AddCore(spire, 7.5f);
+    spire.Fill(AllCorners(Pipe({17, 101, 17}, {2.5f, 95.5f, 2.5f}, 1)), AnchorClamp);
+    AddCore(spire);
 }
 
 void BuildStations(VoxelModel& spire)

@@ -86,8 +86,8 @@ void BuildCage(VoxelModel& spire)
     for (const float y : {88.5f, 99.0f})
         spire.Fill(Slab(y, y + 0.5f, 11) - Slab(y - 1, y + 1, 10.5f), CoreSteel);
     for (const float end : {-1.0f, 1.0f})
-        spire.Fill(AllCorners(Pipe({9.5f, 94 + 8 * end, 9.5f}, {3, 94 + 3 * end, 3}, 0.8f)), AnchorClamp);
-    AddCore(spire, 6.5f);
+        spire.Fill(AllCorners(Pipe({9.5f, 94 + 8 * end, 9.5f}, {2.5f, 94 + 2.5f * end, 2.5f}, 0.8f)), AnchorClamp);
+    AddCore(spire);
 }
 
 /// Where its power went down: coils between fins, and a needle.

@@ -78,8 +78,8 @@ void BuildRods(VoxelModel& spire)
                    CoreSteel);
     const std::vector<Vec3> rod{At(Column, 141, Column), At(Column, 109, Column), At(7.5f, 105, 7.5f), At(8.5f, 95, 8.5f),
                                 At(7, 82, 7)};
-    spire.Fill(AllCorners(Horn(rod, 1.6f * M, 1.1f * M) | Pipe({8.5f, 100, 8.5f}, {3, 96.5f, 3}, 0.8f)), AnchorClamp);
-    AddCore(spire, 6.5f);
+    spire.Fill(AllCorners(Horn(rod, 1.6f * M, 1.1f * M) | Pipe({8.5f, 100, 8.5f}, {2.5f, 96, 2.5f}, 0.8f)), AnchorClamp);
+    AddCore(spire);
 }
 
 /// Petals about a plug, as the fire leaves them.

@@ -55,12 +55,13 @@ void AddClamp(VoxelModel& spire, float x, float z)
     spire.MarkFromOrigin("anchor", {x, ClampHeight, z});
 }
 
-void AddCore(VoxelModel& spire, float radius)
+void AddCore(VoxelModel& spire)
 {
+    constexpr float Radius = 5;
     const Vec3 centre = At(Core.x, Core.y, Core.z);
-    const Solid shell = Ball(centre, (radius + 0.75f) * M);
+    const Solid shell = Ball(centre, (Radius + 0.5f) * M);
     spire.Fill(shell & (Slats(0, -1, 999, 2) | Slats(1, centre.y - 1, 999, 2) | Slats(2, -1, 999, 2)), CoreSteel);
-    spire.Fill(Ball(centre, radius * M), DataCore);
+    spire.Fill(Ball(centre, Radius * M), DataCore);
     spire.MarkFromOrigin("fusion_core", Core);
 }
 

@@ -38,8 +38,8 @@ Solid Profile(std::vector<Vec2> corners, float halfWidth);
 VoxelModel Begin(float mastFoot);
 /// One of four, at `ClampHeight`: from 3.5 m above it to 3.5 m below.
 void AddClamp(VoxelModel& spire, float x, float z);
-/// A ball of data in three hoops.
-void AddCore(VoxelModel& spire, float radius);
+/// A ball of data in three hoops, as large as the game's marks around it allow.
+void AddCore(VoxelModel& spire);
 /// Where enemies come out, facing down from under a floor.
 void AddBeacon(VoxelModel& spire, Vec3 ceiling);
 

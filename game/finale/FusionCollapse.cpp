@@ -66,8 +66,9 @@ void RollDust(Vec3 at, float width)
     for (int i = 0; i < puffs; ++i) {
         const float angle = 2 * glm::pi<float>() * (static_cast<float>(i) + dice.Value()) / static_cast<float>(puffs);
         const Vec3 out{std::sin(angle), 0, std::cos(angle)};
-        effects->Smoke(at + out * (0.4f * width), out * (Drag * width * dice.Range(0.35f, 0.9f)) + Up * dice.Range(0.5f, 4.0f),
-                       width * dice.Range(0.1f, 0.2f), dice.Range(2.5f, 5.0f), Grey);
+        effects->Smoke(at + out * (width * dice.Range(0.25f, 0.6f)),
+                       out * (Drag * width * dice.Range(0.3f, 1.0f)) + Up * dice.Range(0.5f, 6.0f),
+                       width * dice.Range(0.06f, 0.2f), dice.Range(2.5f, 6.0f), Grey);
     }
 }
 
