@@ -1,18 +1,23 @@
+#include "engine/core/Resources.h"
 #include "engine/core/Scenes.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/FloatingCityMission.h"
 #include "game/campaign/FloatingCityVirusNode.h"
 #include "game/campaign/MissionController.h"
-#include "game/campaign/SectorGate.h"
 #include "game/city/DetachablePlatform.h"
-#include "game/city/FloatingCityAtmosphere.h"
+#include "game/city/FloatingCityBlueprint.h"
 #include "game/city/FloatingCityCoreBoss.h"
+#include "game/city/FloatingCityDetailSystem.h"
 #include "game/city/FloatingCityDomePane.h"
+#include "game/enemies/UlmecEnemyFactory.h"
 #include "game/run/CampaignRunState.h"
 #include "tests/OpenWay.h"
 #include "tests/ScriptedPilot.h"
 
 #include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
 
 using namespace Korvane;
 using namespace Korvane::Gameplay;
@@ -71,7 +76,7 @@ protected:
     /// Carves a column as high as a reactor's heart.
     void Break(Vec3 center, float radius = 3)
     {
-        VoxelWorld::CarveCapsuleAll(center - 7.0f * Up, center + 7.0f * Up, radius);
+        VoxelWorld::CarveCapsuleAll(center - 7.0f * Up, center + 7.0f * Up, radius, nullptr, 0, true);
         play.Frames(2);
     }
     void PurgeAll()
@@ -183,4 +188,145 @@ TEST_F(FloatingCity, LeadsHomeThroughItsPortal)
     }
     EXPECT_TRUE(completed);
     EXPECT_EQ(Scenes::Active(), "CampaignHub");
+}
+
+namespace {
+
+FloatingCityDomePane* PaneNear(Vec3 place)
+{
+    FloatingCityDomePane* nearest = nullptr;
+    for (auto* pane : FloatingCityMission::Current()->Object().AllInChildren<FloatingCityDomePane>())
+        if (!nearest || glm::distance(pane->Pose().Position(), place) < glm::distance(nearest->Pose().Position(), place))
+            nearest = pane;
+    return nearest;
+}
+
+} // namespace
+
+TEST_F(FloatingCity, ItsPanesBreakByBlastAndBoltAndTouch)
+{
+    constexpr Vec3 UnderTheCranes{-30, -80, 0};
+    const auto aimAt = [&](const FloatingCityDomePane& pane, float away) {
+        const Vec3 out = pane.Pose().Forward(), at = pane.Pose().Position();
+        MoveTo(at + out * away, -out);
+        play.Frames(2);
+    };
+    Ref<FloatingCityDomePane> pane = PaneNear(UnderTheCranes);
+    aimAt(*pane, 2);
+    play.Seconds(0.5f);
+    EXPECT_TRUE(pane) << "broke by itself";
+
+    aimAt(*pane, 9);
+    play.Hold(Key::W, 1.5f);
+    EXPECT_FALSE(pane) << "the craft stopped at the glass";
+
+    pane = PaneNear(UnderTheCranes);
+    aimAt(*pane, 12);
+    Input::FeedPad({.connected = true, .rightTrigger = 1, .buttons = 1u << PadReading::RightTriggerPress});
+    play.Seconds(0.5f);
+    Input::FeedPad({.connected = true});
+    play.Seconds(0.5f);
+    EXPECT_FALSE(pane) << "a bolt left it whole";
+
+    pane = PaneNear(UnderTheCranes);
+    VoxelWorld::CarveCapsuleAll(pane->Pose().Position() + 3.0f * Up, pane->Pose().Position() + 3.0f * Up, 1);
+    play.Frame();
+    EXPECT_FALSE(pane) << "a blast left it whole";
+}
+
+TEST_F(FloatingCity, ItsPlatformsFallOneAfterTheOtherWithAllThatStandsOnThem)
+{
+    constexpr float Longest = 15; // seconds
+    const auto platforms = FindAll<DetachablePlatform>();
+    ASSERT_EQ(platforms.size(), 4u);
+    for (const Ref<DetachablePlatform> platform : platforms) {
+        Ref<VoxelWorld> neck;
+        std::vector<Ref<VoxelWorld>> carried;
+        for (auto* world : platform->Object().AllInChildren<VoxelWorld>(true))
+            if (world->Object().Name().starts_with("Neck"))
+                neck = world;
+            else
+                carried.push_back(world);
+        ASSERT_GE(carried.size(), 2u); // its mass, and a silo
+        const Bounds deck = carried[0]->WorldBounds();
+        UlmecEnemyFactory::Build(Chain().Object(), UlmecTier::Scout, deck.Centre() + (deck.HalfSize().y + 1) * Up, NoTurn);
+        Break(neck->WorldBounds().Centre(), 5);
+        EXPECT_TRUE(platform->IsSevered());
+        for (float fallen = 0; platform && fallen < Longest; fallen += 0.5f)
+            play.Seconds(0.5f);
+        EXPECT_FALSE(platform);
+        EXPECT_TRUE(std::ranges::none_of(carried, [](const auto& world) { return static_cast<bool>(world); }));
+    }
+    DieAndComeBack();
+    EXPECT_TRUE(FindAll<DetachablePlatform>().empty()) << "what fell before hangs there again";
+    EXPECT_FALSE(CampaignRunState::Instance()->LastBanner.starts_with("PLATFORM"));
+}
+
+TEST_F(FloatingCity, BelowItsCloudsLiesTheHub)
+{
+    MoveTo({60, -86, 60});
+    play.Frames(2);
+    EXPECT_EQ(CampaignRunState::Instance()->LastBanner, "ALTITUDE LOW · DESCENDING THROUGH CLOUD DECK TOWARD HUB");
+    MoveTo({60, -136, 60});
+    play.Frames(4);
+    EXPECT_EQ(Scenes::Active(), "CampaignHub");
+}
+
+namespace {
+
+/// All cells, and where they lie.
+uint64_t Fingerprint()
+{
+    uint64_t hash = 0;
+    const auto add = [&](uint64_t word) { hash = (hash ^ word) * 0x100000001b3ull; };
+    for (const auto* world : FloatingCityMission::Current()->Object().AllInChildren<VoxelWorld>(true)) {
+        for (int axis = 0; axis < 3; ++axis)
+            add(std::bit_cast<uint32_t>(world->Pose().Position()[axis]));
+        for (int z = 0; z < world->Dims.z; ++z)
+            for (int y = 0; y < world->Dims.y; ++y)
+                for (int x = 0; x < world->Dims.x; ++x)
+                    add(static_cast<uint64_t>(world->Get({x, y, z})));
+    }
+    return hash;
+}
+
+} // namespace
+
+TEST_F(FloatingCity, IsTheSameForEverySeed)
+{
+    const uint64_t first = Fingerprint();
+    CampaignRunState::Instance()->sceneSeeds["CampaignFloatingCity"] = 77;
+    Enter();
+    EXPECT_EQ(Fingerprint(), first);
+}
+
+/// The masses and details that are drawn up beforehand may be missing or damaged; the rest stands, and can be freed.
+TEST_F(FloatingCity, StandsWithoutItsBlueprint)
+{
+    namespace fs = std::filesystem;
+    const std::string whole = Resources::Root(), poor = testing::TempDir() + "korvane-without-blueprint";
+    fs::remove_all(poor);
+    fs::create_directories(poor);
+    for (const auto& entry : fs::directory_iterator(whole))
+        if (entry.path().stem() != "FloatingCityBlueprint")
+            fs::create_symlink(fs::absolute(entry.path()), fs::path(poor) / entry.path().filename());
+    Resources::SetRoot(poor);
+    for (const bool damaged : {false, true}) {
+        if (damaged)
+            std::ofstream(fs::path(poor) / "FloatingCityBlueprint.bytes") << "KCBP, but no more than that";
+        FloatingCityBlueprint::ClearCache();
+        CampaignRunState::ResetCampaign();
+        const int errors = Log::Count(Log::Level::Error);
+        Enter();
+        EXPECT_EQ(Log::Count(Log::Level::Error), errors + 1);
+        EXPECT_EQ(FindAll<DetachablePlatform>().size(), 4u);
+        EXPECT_EQ(FindFirst<FloatingCityDetailSystem>(), nullptr);
+        for (const auto& node : Chain().subNodes)
+            EXPECT_FALSE(OpenWay(At(), node->Center() + Vec3{4, 0, 0}, IsObstacle).empty());
+        PurgeAll();
+        EXPECT_TRUE(Chain().TransmissionUnsealed());
+    }
+    Resources::SetRoot(whole);
+    FloatingCityBlueprint::ClearCache();
+    fs::remove_all(poor);
 }

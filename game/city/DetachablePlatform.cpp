@@ -31,7 +31,7 @@ void DetachablePlatform::Init(VoxelWorld& itsNeck, SceneObject& itsPlatform, Vec
 bool DetachablePlatform::HoldsNoMore() const
 {
     const int least = static_cast<int>(SeverFraction * static_cast<float>(initialNeckSolid));
-    return neck && neck->IsInitialized() && neck->SolidCount <= least;
+    return !neck || neck->SolidCount <= least; // a blast may take all of it at once
 }
 
 /// After a death the city stands anew, with its old scars: what fell before is gone, and nobody sees it fall again.
