@@ -5,7 +5,7 @@
 #include "game/vault/VaultKit.h"
 #include "game/vault/VaultStages.h"
 
-/// The square room above the ceiling, from which the light falls. Its trusses are mere pictures: nobody shoots at them.
+// The square room above the ceiling, from which the light falls. Its trusses are mere pictures: nobody shoots at them.
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
 using namespace Styles;

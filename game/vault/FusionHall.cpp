@@ -5,8 +5,8 @@
 #include "game/vault/HallParts.h"
 #include "game/vault/VaultStages.h"
 
-/// The hall of the first kind: rock below, plates above, and a round bore in the ceiling through which light falls past the
-/// spire.
+// The hall of the first kind: rock below, plates above, and a round bore in the ceiling through which light falls past the
+// spire.
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
 using namespace Styles;

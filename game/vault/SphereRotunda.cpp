@@ -4,8 +4,8 @@
 #include "game/vault/VaultStages.h"
 #include "game/voxels/VoxelWorld.h"
 
-/// The hall of the third kind: machine walls under tall windows, gondolas that hang from a closed ceiling, and a causeway to a
-/// dais in the middle.
+// The hall of the third kind: machine walls under tall windows, gondolas that hang from a closed ceiling, and a causeway to a
+// dais in the middle.
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
 using namespace Styles;

@@ -5,7 +5,7 @@
 #include "game/vault/VaultStages.h"
 #include "game/voxels/VoxelWorld.h"
 
-/// The hall of the second kind: a nave between two colonnades, under a long fissure in the ceiling, with bridges across.
+// The hall of the second kind: a nave between two colonnades, under a long fissure in the ceiling, with bridges across.
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
 using namespace Styles;

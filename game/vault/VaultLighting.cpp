@@ -4,47 +4,19 @@
 #include "game/vault/VaultKit.h"
 #include "game/vault/VaultStages.h"
 
-/// What lights the halls: one strong lamp above the ceiling, whose cone shows in the air, shafts of daylight beside it, and weak
-/// lamps where neither reaches.
+// What lights the halls: one strong lamp above the ceiling, whose cone shows in the air, shafts of daylight beside it, and weak
+// lamps where neither reaches.
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
 namespace {
 
-struct Spot {
-    Vec3 pos, dir;
-    Color color;
-    float intensity, range, angle;
-};
+using FX::GodRayVolume;
 
-/// `air`: how much light it shows. Through 170 m of the usual haze one would see nothing else.
-SpotLight& AddKey(SceneObject& root, Report& R, const Spot& key, float air)
+/// Lets the lamp's cone show. Through 170 m of the usual haze one would see nothing else.
+SpotLight& InThinAir(SpotLight& key, float density)
 {
-    SpotLight& light =
-        AddSpot(root, R, "Collector Key", key.pos, key.dir, key.color, key.intensity, key.range, key.angle, true, false);
-    FX::VolumetricKeyLight::Attach(&light)->density = air;
-    return light;
-}
-
-/// Daylight that falls in beside the key light, and goes out with it.
-void AddShaft(SceneObject& root, Report& R, const std::string& name, const Spot& spot, bool shadows)
-{
-    R.ventSpots.push_back(
-        AddSpot(root, R, name, spot.pos, spot.dir, spot.color, spot.intensity, spot.range, spot.angle, shadows, false));
-}
-
-struct Ray {
-    Vec3 opening;
-    Vec2 size;
-    Vec3 dir;
-    float length, spread;
-    Color color;
-    float intensity, streaks;
-};
-
-void AddRay(SceneObject& root, Report& R, const Ray& ray)
-{
-    R.godRays.push_back(FX::GodRayVolume::Create(root, ray.opening, ray.size, ray.dir, ray.length, ray.spread, ray.color,
-                                                 ray.intensity, ray.streaks));
+    FX::VolumetricKeyLight::Attach(&key)->density = density;
+    return key;
 }
 
 void AddFills(SceneObject& root, Report& R, const char* name, float radius, float height, Color color, float intensity,
@@ -59,45 +31,50 @@ void AddFills(SceneObject& root, Report& R, const char* name, float radius, floa
 
 SpotLight& BuildLighting(SceneObject& root, Report& R)
 {
-    SpotLight& key = AddKey(root, R, {{15, 214, 0}, KeyDir, Gold, 80000, 290, 76}, 0.001f);
+    SpotLight& key = AddSpot(root, R, "Collector Key", {15, 214, 0}, KeyDir, Gold, 80000, 290, 76, true, false);
     AddFills(root, R, "Vault Fill", 40, 200, Gold, 250, 45);
-    AddRay(root, R, {{0, CeilingY, 0}, {28, 28}, KeyDir, 195, 0.24f, Gold, 0.24f, 1.8f});
+    R.godRays.push_back(GodRayVolume::Create(root, {0, CeilingY, 0}, {28, 28}, KeyDir, 195, 0.24f, Gold, 0.24f, 1.8f));
     for (const Vec2 vent : Vents) {
-        AddShaft(root, R, "Vent Shaft", {{vent.x, 184.5f, vent.y}, KeyDir, Gold, 26000, 250, 32}, true);
-        AddRay(root, R, {{vent.x, 164.7f, vent.y}, {7.5f, 7.5f}, KeyDir, 172, 0.3f, Gold, 0.22f, 2.2f});
+        R.ventSpots.push_back(
+            AddSpot(root, R, "Vent Shaft", {vent.x, 184.5f, vent.y}, KeyDir, Gold, 26000, 250, 32, true, false));
+        R.godRays.push_back(
+            GodRayVolume::Create(root, {vent.x, 164.7f, vent.y}, {7.5f, 7.5f}, KeyDir, 172, 0.3f, Gold, 0.22f, 2.2f));
     }
-    return key;
+    return InThinAir(key, 0.001f);
 }
 
 SpotLight& BuildLightingVariant2(SceneObject& root, Report& R)
 {
-    SpotLight& key = AddKey(root, R, {{12, 214, 6}, KeyDirV2, CeladonCore, 58000, 300, 82}, 0.001f);
+    SpotLight& key = AddSpot(root, R, "Collector Key", {12, 214, 6}, KeyDirV2, CeladonCore, 58000, 300, 82, true, false);
     AddFills(root, R, "Vault Fill", 34, 200, CeladonRay, 260, 48);
     for (int i = 0; i < 4; ++i) { // along the fissure
-        const float x = i % 2 ? 0.7f : -0.7f, z = -36 + 16 * static_cast<float>(i);
-        AddShaft(root, R, "Fissure Skylight", {{x, 171, z}, KeyDirV2, CeladonCore, 15000, 240, 34}, false);
-        AddRay(root, R, {{x, CeilingY, z}, {i % 2 ? 16.4f : 15, 12}, KeyDirV2, 185, 0.25f, CeladonRay, 0.23f, 2.2f});
+        const float x = i % 2 ? 0.7f : -0.7f, z = -36 + 16 * static_cast<float>(i), width = i % 2 ? 16.4f : 15;
+        R.ventSpots.push_back(
+            AddSpot(root, R, "Fissure Skylight", {x, 171, z}, KeyDirV2, CeladonCore, 15000, 240, 34, false, false));
+        R.godRays.push_back(
+            GodRayVolume::Create(root, {x, CeilingY, z}, {width, 12}, KeyDirV2, 185, 0.25f, CeladonRay, 0.23f, 2.2f));
     }
     AddLight(root, R, "Turbine Rose-Window Fill", {0, 84, 18}, CeladonCore, Fill(55, 0.5f), 60);
-    return key;
+    return InThinAir(key, 0.001f);
 }
 
 SpotLight& BuildLightingVariant3(SceneObject& root, Report& R)
 {
+    constexpr Vec3 AcrossTheHall{0.3675868f, -0.88554996f, 0.28404433f};
     SpotLight& key =
-        AddKey(root, R, {{-42, 152, -34}, {0.3675868f, -0.88554996f, 0.28404433f}, IceDaylightCore, 30000, 320, 88}, 0.0003f);
+        AddSpot(root, R, "Collector Key", {-42, 152, -34}, AcrossTheHall, IceDaylightCore, 30000, 320, 88, true, false);
     AddFills(root, R, "Rotunda Vault Fill", 44, 124, IceDaylightRay, 480, 115);
     AddLight(root, R, "Sphere Front Rim Fill", {-28, 72, -40}, IceDaylightCore, Fill(95, 0.5f), 85);
     AddLight(root, R, "Sphere Right Fill", {36, 64, -26}, IceDaylightRay, Fill(75, 0.5f), 80);
     AddLight(root, R, "Drop-Shaft Guide", {0, 168, -36}, IceDaylightCore, 45, 55);
     for (int i = 0; i < 6; ++i) { // from windows high up, past the middle
         const Vec3 out = Dir(30 + 60 * static_cast<float>(i)), along{-out.z, 0, out.x};
-        const Vec3 pos = 65.0f * out + (i % 2 ? -1.4f : 1.4f) * along + Vec3{0, 147, 0},
-                   dir = Normalised(-0.4f * out - 0.9f * Up);
-        AddShaft(root, R, "Clerestory Beam", {pos, dir, IceDaylightCore, 18000, 240, 42}, false);
-        AddRay(root, R, {pos, {14, 8.5f}, dir, 134, 0.22f, IceDaylightRay, 0.21f, 2.2f});
+        const Vec3 pos = 65.0f * out + (i % 2 ? -1.4f : 1.4f) * along + Vec3{0, 147, 0};
+        const Vec3 dir = Normalised(-0.4f * out - 0.9f * Up);
+        R.ventSpots.push_back(AddSpot(root, R, "Clerestory Beam", pos, dir, IceDaylightCore, 18000, 240, 42, false, false));
+        R.godRays.push_back(GodRayVolume::Create(root, pos, {14, 8.5f}, dir, 134, 0.22f, IceDaylightRay, 0.21f, 2.2f));
     }
-    return key;
+    return InThinAir(key, 0.0003f);
 }
 
 } // namespace Korvane::Monuments::AncientFusionVaultBuilder
