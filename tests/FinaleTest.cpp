@@ -42,6 +42,7 @@ TEST(Finale, TheSpireFallsBurstsAndTheEscapeBegins)
     hall.Cut(3);
     play.Frame();
     ASSERT_EQ(hall.sever->CurrentState, State::Falling);
+    EXPECT_TRUE(AnchorSocket::All.empty()) << "a lock hangs in the air";
     const Ref<FusionCollapse> fall = FusionCollapse::Current;
     ASSERT_TRUE(fall);
     EXPECT_NEAR(fall->Floor, FinaleHall::Floor, 0.01f);
