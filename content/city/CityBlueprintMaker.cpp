@@ -6,6 +6,7 @@
 
 #include <zlib.h>
 
+#include <array>
 #include <fstream>
 
 namespace Korvane::Content {
@@ -27,7 +28,8 @@ public:
         ++boxCount;
     }
 
-    /// A box on a wall: its back, which nobody sees, is left out. `out` is one of the axes; `uvSize`: metres a picture covers.
+    /// A box on a wall, its front first: its back, which nobody sees, is left out, and so are the sides of a thin one. `out` is
+    /// one of the axes; `uvSize`: metres a picture covers.
     void AddDetail(Bucket bucket, int group, Vec3 center, Vec3 half, Vec3 out, Vec3 color, float uvSize = 6)
     {
         Put<uint8_t>(islands, bucket, static_cast<uint8_t>(group));
@@ -38,12 +40,14 @@ public:
         Put<uint32_t>(islands, 0);
         uint16_t corners = 0;
         std::vector<uint16_t> triangles;
-        for (int side = 0; side < 6; ++side) {
-            Vec3 normal{0};
-            normal[side / 2] = side % 2 ? -1.0f : 1.0f;
-            if (glm::dot(normal, out) < -0.5f)
+        constexpr float Thin = 0.05f; // half of it
+        std::array<Vec3, 6> normals{Right, Left, Up, Down, Forward, Back};
+        std::ranges::stable_sort(normals, std::greater{}, [&](Vec3 normal) { return glm::dot(normal, out); });
+        for (const Vec3 normal : normals) {
+            const float facing = glm::dot(normal, out);
+            if (facing < -0.5f || (facing < 0.5f && out != Zero && glm::dot(glm::abs(out), half) < Thin))
                 continue;
-            const Vec3 u = side / 2 == 1 ? Right : Up, v = glm::cross(normal, u);
+            const Vec3 u = normal.y != 0 ? Right : Up, v = glm::cross(normal, u);
             for (const Vec2 corner : {Vec2{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {
                 const Vec3 from = (u * corner.x + v * corner.y + normal) * half;
                 Put(islands, center + from);
@@ -114,7 +118,8 @@ private:
     uint32_t boxCount = 0, islandCount = 0, paneCount = 0;
 };
 
-/// Covers one wall: bands of windows with machinery between them, pipes, a few lamps.
+/// Covers one wall. Walls with windows have them in storeys, with courses of plates between; others have machinery and fewer
+/// plates. Nothing is longer than a shot takes off as a whole.
 class Wall {
 public:
     Wall(Drawing& drawing, SeededStream& dice, const CityMass& mass, Vec3 out)
@@ -124,13 +129,16 @@ public:
         middle = (mass.box.min + mass.box.max) * 0.5f + out * half;
         up = std::abs(out.y) > 0.5f ? Forward : Up;
         side = glm::cross(up, out);
-        width = glm::dot(glm::abs(side), half) - 0.6f;
-        height = glm::dot(glm::abs(up), half) - 0.6f;
-        if (width < 1 || height < 0.6f)
+        width = glm::dot(glm::abs(side), half) - 0.4f;
+        height = glm::dot(glm::abs(up), half) - 0.4f;
+        if (width < 1 || height < 0.5f)
             return;
-        if (mass.dress == CityMass::Windows && std::abs(out.y) < 0.5f)
-            PutWindows();
-        PutMachinery();
+        const bool hasWindows = mass.dress == CityMass::Windows && std::abs(out.y) < 0.5f;
+        if (hasWindows && height > 1.5f)
+            PutStoreys();
+        else
+            PutPlates(0, height, 0.7f);
+        PutMachinery(hasWindows ? 42.0f : 24.0f);
         PutPipes();
     }
 
@@ -141,46 +149,85 @@ private:
         drawing.AddDetail(bucket, group, middle + side * at.x + up * at.y + out * (depth / 2), size, out, color);
     }
 
-    void PutWindows()
+    Vec3 Paint()
     {
-        constexpr float Storey = 4.5f;
-        for (float y = -height + 2; y < height - 1; y += Storey)
-            for (float x = -width; x < width - 1.5f;) { // in runs, with dark stretches between them
-                const float run = std::min(dice.Range(2.5f, 9.0f), width - x);
-                const float roll = dice.Fraction();
-                if (roll < 0.62f && run > 1.5f)
-                    Put(roll < 0.4f ? AmberWindows : PanelWindows, {x + run / 2, y}, {run / 2 - 0.3f, 0.42f}, 0.12f,
-                        roll < 0.4f ? Vec3{1, 0.62f, 0.28f} * dice.Range(0.35f, 0.8f) : Vec3{0.75f, 0.82f, 0.9f});
-                x += run;
-            }
+        const float shade = dice.Range(0.16f, 0.4f);
+        return dice.Below(31) == 0 ? Vec3{0.55f, 0.27f, 0.08f} * (0.7f + shade) : Vec3{shade, shade * 1.03f, shade * 1.1f};
     }
 
-    void PutMachinery()
+    void PutStoreys()
     {
-        constexpr float Area = 13; // square metres a piece
-        const int count = static_cast<int>(4 * width * height / Area);
+        constexpr float Storey = 4.5f, Window = 0.45f; // half of it
+        const int count = std::max(static_cast<int>(2 * height / Storey), 1);
+        const float each = 2 * height / static_cast<float>(count), plate = each / 2 - Window - 0.25f;
         for (int i = 0; i < count; ++i) {
-            const bool large = dice.Below(7) == 0;
-            const Vec2 half = large ? Vec2{dice.Range(1.0f, 2.6f), dice.Range(0.8f, 2.0f)}
-                                    : Vec2{dice.Range(0.25f, 0.9f), dice.Range(0.2f, 0.7f)};
-            const Vec2 room{std::max(width - half.x, 0.0f), std::max(height - half.y, 0.0f)};
-            const Vec2 at{dice.Range(-room.x, room.x), dice.Range(-room.y, room.y)};
-            const float shade = dice.Range(0.35f, 0.8f);
-            Put(Hull, at, half, large ? dice.Range(0.5f, 1.1f) : dice.Range(0.15f, 0.6f),
-                Vec3{shade, shade * 1.02f, shade * 1.08f});
-            if (large && dice.Below(3) == 0)
-                Put(WhiteLamps, at + Vec2{0, half.y + 0.25f}, {0.3f, 0.1f}, 0.3f, {0.9f, 0.95f, 1});
+            const float foot = -height + each * static_cast<float>(i);
+            PutPlates(foot + plate, plate, 0.94f);
+            PutWindows(foot + each - Window - 0.2f, Window);
         }
     }
 
+    /// A course, in sheets of one coat each, with gaps where a plate is missing.
+    void PutPlates(float y, float half, float share)
+    {
+        constexpr float Longest = 1.7f, Tallest = 1.35f, Joint = 0.09f; // halves
+        const int rows = Ceil(half / Tallest), columns = std::max(static_cast<int>(width / Longest + 0.5f), 1);
+        const Vec2 each{width / static_cast<float>(columns), half / static_cast<float>(rows)};
+        for (int row = 0; row < rows; ++row) {
+            Vec3 coat = Paint();
+            float depth = 0.2f;
+            for (int column = 0; column < columns; ++column) {
+                if (dice.Below(4) == 0) {
+                    coat = Paint();
+                    depth = dice.Range(0.14f, 0.4f);
+                }
+                if (dice.Fraction() < share)
+                    Put(Hull,
+                        {-width + each.x * static_cast<float>(2 * column + 1),
+                         y - half + each.y * static_cast<float>(2 * row + 1)},
+                        each - Joint, depth, coat * dice.Range(0.92f, 1.08f));
+            }
+        }
+    }
+
+    void PutWindows(float y, float half)
+    {
+        for (float x = -width; x < width - 1.2f;) { // in runs, with dark stretches between them
+            const float run = std::min(dice.Range(1.6f, 4.2f), width - x);
+            if (const float roll = dice.Fraction(); roll < 0.58f)
+                Put(roll < 0.36f ? AmberWindows : PanelWindows, {x + run / 2, y}, {run / 2 - 0.12f, half}, 0.08f,
+                    roll < 0.36f ? Vec3{1, 0.62f, 0.28f} * dice.Range(0.22f, 0.8f) : Vec3{0.75f, 0.82f, 0.9f});
+            x += run;
+        }
+    }
+
+    /// `area`: square metres a piece.
+    void PutMachinery(float area)
+    {
+        const int count = static_cast<int>(4 * width * height / area);
+        for (int i = 0; i < count; ++i) {
+            const bool large = dice.Below(4) == 0;
+            const Vec2 half = large ? Vec2{dice.Range(0.9f, 1.6f), dice.Range(0.7f, 1.4f)}
+                                    : Vec2{dice.Range(0.25f, 0.8f), dice.Range(0.2f, 0.6f)};
+            const Vec2 room{std::max(width - half.x, 0.0f), std::max(height - half.y, 0.0f)};
+            const Vec2 at{dice.Range(-room.x, room.x), dice.Range(-room.y, room.y)};
+            Put(Hull, at, half, large ? dice.Range(0.7f, 1.5f) : dice.Range(0.4f, 0.8f), Paint() * 0.8f);
+            if (large && dice.Below(3) == 0)
+                Put(WhiteLamps, at + Vec2{0, half.y + 0.25f}, {0.3f, 0.1f}, 0.6f, {0.9f, 0.95f, 1});
+        }
+    }
+
+    /// Up the wall, piece by piece.
     void PutPipes()
     {
-        const int count = static_cast<int>(width / 7);
+        constexpr float Piece = 2.1f; // half
+        const int count = static_cast<int>(width / 8);
         for (int i = 0; i < count; ++i) {
-            const float x = dice.Range(-width, width), length = dice.Range(0.3f, 0.95f) * height;
-            const bool lit = dice.Below(6) == 0;
-            Put(lit ? CyanConduits : Hull, {x, dice.Range(-height + length, height - length)}, {lit ? 0.1f : 0.22f, length},
-                lit ? 0.2f : 0.45f, lit ? Vec3{0.1f, 0.7f, 0.85f} : Vec3{0.5f, 0.5f, 0.54f});
+            const bool lit = dice.Below(4) == 0;
+            const float x = dice.Range(-width, width), far = dice.Range(0.3f, 1.0f) * height;
+            for (float y = -height + Piece; y < far; y += 2 * Piece)
+                Put(lit ? CyanConduits : Hull, {x, y}, {lit ? 0.09f : 0.24f, Piece - 0.05f}, lit ? 0.5f : 0.65f,
+                    lit ? Vec3{0.08f, 0.6f, 0.75f} : Vec3{0.5f, 0.5f, 0.54f});
         }
     }
 
@@ -190,6 +237,22 @@ private:
     Vec3 out, middle{0}, up{0}, side{0};
     float width = 0, height = 0;
 };
+
+/// Lamps under the rim of a dome's deck, and beacons upon it.
+void AddDomeLamps(Drawing& drawing, const CityDome& dome, int& beacons)
+{
+    const int count = static_cast<int>(dome.radius * 0.6f);
+    for (int i = 0; i < count; ++i) {
+        const float angle = glm::two_pi<float>() * static_cast<float>(i) / static_cast<float>(count);
+        const Vec3 way{std::cos(angle), 0, std::sin(angle)};
+        drawing.AddDetail(WhiteLamps, 0, dome.origin + way * (0.9f * dome.radius) + Up * (0.2f * dome.radius - 0.2f),
+                          {0.45f, 0.2f, 0.45f}, Up, {1, 0.72f, 0.4f});
+        if (i % 6 == 0)
+            drawing.AddDetail(static_cast<Bucket>(FirstBeacon + beacons++ % 12), 0,
+                              dome.origin + way * (0.97f * dome.radius) + Up * (0.32f * dome.radius + 0.4f), Vec3{0.3f}, Zero,
+                              {1, 1, 1});
+    }
+}
 
 void AddBeacons(Drawing& drawing, const CityMass& mass, int& number)
 {
@@ -239,6 +302,8 @@ void MakeCityBlueprint(const std::filesystem::path& folder)
             Wall(drawing, dice, mass, out);
         AddBeacons(drawing, mass, beacons);
     }
+    for (const CityDome& dome : CityDomes())
+        AddDomeLamps(drawing, dome, beacons);
     for (int i = 0; i < 5; ++i) { // glass on its way to the domes, below their crossbars
         drawing.AddPane({-18.0f - 4.5f * static_cast<float>(i), -78, 0}, {0, 0, 1.8f}, 3.2f);
         drawing.AddPane({0, -113.5f, -14.0f - 3.5f * static_cast<float>(i)}, {1.8f, 0, 0}, 3.2f);

@@ -52,14 +52,15 @@ void AddColumn(std::vector<CityMass>& city)
 /// One of the four long arms, drawn along +z and turned into its place.
 class ArmMasses {
 public:
-    ArmMasses(std::vector<CityMass>& city, int zone, Vec3 along, float roof, float domeNear, float neckSide, float neckZ)
-        : city(city), zone(zone), along(along), neckSide(neckSide), neckZ(neckZ)
+    ArmMasses(std::vector<CityMass>& city, int zone, float roof, float neckSide, float neckZ, const CityDome& dome)
+        : city(city), zone(zone), along(dome.along), neckSide(neckSide), neckZ(neckZ)
     {
         constexpr float Start = 34;
-        const float middle = (Start + domeNear) / 2, half = (domeNear - Start) / 2;
+        const float domeZ = glm::dot(dome.origin, along), end = domeZ - 0.28f * dome.radius;
+        const float middle = (Start + end) / 2, half = (end - Start) / 2;
         Add(true, Charcoal, {0, roof - 6.9f, middle}, {9, 6.9f, half}, Windows); // the hall lies in it
         Add(false, Dark, {0, roof - 15.6f, middle}, {4.5f, 1.8f, half - 3}, Machinery);
-        for (float z = Start + 7, i = 0; z < domeNear - 4; z += 13.5f, ++i) {
+        for (float z = Start + 7, i = 0; z < end - 4; z += 13.5f, ++i) {
             const bool odd = static_cast<int>(i) % 2;
             for (const float side : {-1.0f, 1.0f}) {
                 if (IsNeck(side, z))
@@ -71,11 +72,29 @@ public:
             }
             Add(false, Dark, {0, roof - 19, z}, {1.6f, 2, odd ? 4.5f : 2.5f}, Machinery);
         }
+        AddCradle(roof, end, domeZ, dome);
     }
 
 private:
     /// A platform hangs there, which must be able to fall.
     bool IsNeck(float side, float z) const { return side * neckSide > 0 && std::abs(z - neckZ) < 17; }
+
+    /// The arm's head, on which the dome stands, and buttresses that reach out under its deck.
+    void AddCradle(float roof, float end, float domeZ, const CityDome& dome)
+    {
+        constexpr int Steps = 5;
+        const float foot = dome.origin.y - 2.5f, deck = dome.origin.y + 0.18f * dome.radius, top = std::max(roof - 2, foot);
+        Add(true, Charcoal, {0, roof - 9, (end + domeZ + 8) / 2}, {7.5f, 6, (domeZ + 8 - end) / 2}, Windows);
+        if (top > roof - 3)
+            Add(true, Dark, {0, (top + roof - 4) / 2, domeZ}, {6.5f, (top - roof + 4) / 2, 6.5f}, Machinery);
+        for (const float side : {-1.0f, 1.0f})
+            for (int i = 0; i < Steps; ++i) {
+                const float share = (static_cast<float>(i) + 0.5f) / Steps, reach = 0.8f * dome.radius - 7;
+                Add(false, Dark, {side * (7 + share * reach), glm::mix(roof - 9, deck, share), domeZ},
+                    {reach / Steps * 0.62f, 0.6f + (deck - roof + 9) / Steps * 0.6f, 2.6f - 0.25f * static_cast<float>(i)},
+                    i == Steps - 1 ? Bare : Machinery);
+            }
+    }
 
     void Add(bool hollow, Style style, Vec3 center, Vec3 half, CityMass::Dress dress)
     {
@@ -90,9 +109,10 @@ private:
 };
 
 /// What carries one of the eight small domes: a beam from the middle, with a knee below it.
-void AddStrut(std::vector<CityMass>& city, int zone, Vec3 along, Vec3 dome, float from, float radius)
+void AddStrut(std::vector<CityMass>& city, int zone, float from, const CityDome& dome)
 {
-    const float to = glm::dot(dome, along), y = dome.y - 4.6f, middle = (from + to) / 2, half = (to - from) / 2;
+    const auto& [origin, radius, along] = dome;
+    const float to = glm::dot(origin, along), y = origin.y - 4.6f, middle = (from + to) / 2, half = (to - from) / 2;
     const Vec3 across = glm::abs(glm::cross(Up, along)), out = glm::abs(along);
     const auto add = [&](float at, float down, float length, float height, float width, CityMass::Dress dress) {
         city.push_back(Mass(zone, false, Dark, along * at + Vec3{0, y - down, 0},
@@ -130,20 +150,27 @@ std::vector<CityMass> CityMasses()
     std::vector<CityMass> city;
     AddSpire(city);
     AddColumn(city);
-    ArmMasses(city, 3, Right, 4.25f, 148.3f, -1, 62);
-    ArmMasses(city, 4, Forward, -4.65f, 121.4f, 1, 86.25f);
-    ArmMasses(city, 5, Left, 8.2f, 168.8f, -1, 64);
-    ArmMasses(city, 6, Back, -11.25f, 111.2f, 1, 56);
-    AddStrut(city, 7, Right, {76.5f, 49.5f, 0}, 11, 21.5f);
-    AddStrut(city, 8, Left, {-62, 66, 0}, 9, 20);
-    AddStrut(city, 9, Forward, {0, 58, 56}, 11, 16);
-    AddStrut(city, 10, Back, {0, 79.5f, -68}, 8, 17);
-    AddStrut(city, 11, Back, {0, -48.5f, -59.5f}, 9, 13);
-    AddStrut(city, 12, Forward, {0, -48.5f, 61.5f}, 9, 14.5f);
-    AddStrut(city, 13, Right, {59.75f, -43.5f, 0}, 9, 12.1f);
-    AddStrut(city, 14, Left, {-62, -46, 0}, 9, 13);
+    const std::span<const CityDome> domes = CityDomes();
+    ArmMasses(city, 3, 4.25f, -1, 62, domes[0]);
+    ArmMasses(city, 4, -4.65f, 1, 86.25f, domes[1]);
+    ArmMasses(city, 5, 8.2f, -1, 64, domes[2]);
+    ArmMasses(city, 6, -11.25f, 1, 56, domes[3]);
+    constexpr float From[]{11, 9, 11, 8, 9, 9, 9, 9}; // the middle's walls
+    for (int i = 0; i < 8; ++i)
+        AddStrut(city, 7 + i, From[i], domes[4 + i]);
     AddWing(city);
     return city;
+}
+
+std::span<const CityDome> CityDomes()
+{
+    static constexpr CityDome Domes[]{
+        {{159.5f, 10.5f, 0}, 40, Right},      {{0, -0.5f, 131.5f}, 36, Forward},   {{-180, 5.5f, 0}, 40, Left},
+        {{0, -14, -121}, 35, Back},           {{76.5f, 49.5f, 0}, 21.5f, Right},   {{-62, 66, 0}, 20, Left},
+        {{0, 58, 56}, 16, Forward},           {{0, 79.5f, -68}, 17, Back},         {{0, -48.5f, -59.5f}, 13, Back},
+        {{0, -48.5f, 61.5f}, 14.5f, Forward}, {{59.75f, -43.5f, 0}, 12.1f, Right}, {{-62, -46, 0}, 13, Left},
+    };
+    return Domes;
 }
 
 } // namespace Korvane::Content

@@ -1,6 +1,8 @@
 #pragma once
 #include "game/city/FloatingCityBlueprint.h"
 
+#include <span>
+
 namespace Korvane::Content {
 
 /// A box of the city, and how its walls are dressed.
@@ -10,6 +12,14 @@ struct CityMass {
     int detachGroup = 0;
 };
 
+/// A forest under glass, where an arm ends: four large ones first, then eight small ones.
+struct CityDome {
+    Engine::Vec3 origin;
+    float radius;
+    Engine::Vec3 along; ///< the way its arm runs
+};
+
 std::vector<CityMass> CityMasses();
+std::span<const CityDome> CityDomes();
 
 } // namespace Korvane::Content

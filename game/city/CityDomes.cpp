@@ -18,27 +18,57 @@ using Voxels::VoxelWorld;
 
 namespace {
 
-void BuildGarden(City& city, SceneObject& dome, const Dome& plan, const ForestDomeFill& garden)
+Vec3 FillGarden(VoxelWorld& ground, const Dome& plan, const ForestDomeFill& garden, float vs)
 {
-    constexpr int Shell = 5; // cells
-    const float vs = plan.isMainObjective ? 0.5f : 0.65f;
     const int half = Ceil(1.04f * plan.radius / vs);
     const Vec3 corner{-vs * static_cast<float>(half), -2.5f, -vs * static_cast<float>(half)};
-    SceneObject& object = SceneObject::Create(plan.name + "_Voxels", dome);
-    object.Pose().SetLocalPosition(corner);
-    auto& ground = object.Add<VoxelWorld>();
     ground.Init({2 * half, Ceil((garden.DeckY() + 0.9f * garden.DomeHeight() + 4) / vs), 2 * half}, Voxels::Connectivity::None,
                 false, false, vs, true);
     ground.AmbientOcclusion = ground.GreedyMeshing = true;
     ground.ShaderJitter = 1; // no leaf is like the next
     ground.Weathering = 0.6f;
     ground.Fill([&](Voxels::ChunkCells& chunk) { garden.Fill(chunk, corner, vs); }, false);
+    return corner;
+}
+
+/// A coarser picture stands for the garden from afar, where its leaves would be most of what the city costs to draw, until
+/// somebody shoots at it.
+void SimplifyFromAfar(SceneObject& dome, const Dome& plan, const ForestDomeFill& garden, VoxelWorld& ground)
+{
+    constexpr float Afar = 150, Coarser = 2;
+    SceneObject& workshop = SceneObject::Create("Garden (model)");
+    auto& model = workshop.Add<VoxelWorld>();
+    const Vec3 corner = FillGarden(model, plan, garden, Coarser * ground.VoxelSize());
+    model.MarkAllDirty();
+    model.RebuildDirtyNow();
+    SceneObject& object = SceneObject::Create(plan.name + "_Afar", dome);
+    object.Pose().SetLocalPosition(corner);
+    auto& afar = object.Add<CellRenderer>();
+    afar.CopyFrom(*model.Picture());
+    afar.overrides = ground.Picture()->overrides;
+    afar.castsShadows = false;
+    afar.seenFrom = ground.Picture()->seenTo = Afar;
+    workshop.DestroyNow();
+    Voxels::VoxelScene::Carving.Add(afar, [&afar, &ground](VoxelWorld& world, auto&&...) {
+        if (&world != &ground || afar.seenFrom == INFINITY)
+            return;
+        afar.seenFrom = INFINITY;
+        ground.Picture()->seenTo = INFINITY;
+    });
+}
+
+void BuildGarden(City& city, SceneObject& dome, const Dome& plan, const ForestDomeFill& garden)
+{
+    constexpr int Shell = 5; // cells
+    SceneObject& object = SceneObject::Create(plan.name + "_Voxels", dome);
+    auto& ground = object.Add<VoxelWorld>();
+    object.Pose().SetLocalPosition(FillGarden(ground, plan, garden, plan.isMainObjective ? 0.5f : 0.65f));
     Voxels::HollowCoreUtility::StampHollowCore(ground, Shell, false);
     ground.TrimStorage();
     ground.MarkAllDirty();
     ground.RebuildDirtyNow();
-    for (auto* picture : object.AllInChildren<CellRenderer>(true))
-        picture->overrides.Set("_EmissionScale", 0.2f); // leaves are shaped by the light that falls on them
+    ground.Picture()->overrides.Set("_EmissionScale", 0.2f); // leaves are shaped by the light that falls on them
+    SimplifyFromAfar(dome, plan, garden, ground);
     city.report.worlds.push_back(ground);
     city.report.domeWorlds.push_back(ground);
 }

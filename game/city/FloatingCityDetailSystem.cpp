@@ -58,10 +58,15 @@ std::shared_ptr<Material> MaterialOf(int bucket)
     return made;
 }
 
-bool IsSmall(const FloatingCityBlueprint::Tier2Island& island)
+/// Whether this triangle is shown only from nearby: hull of a small thing, or one that doesn't look the way its front does. Lamps
+/// are seen from afar, however small.
+bool IsSmall(const FloatingCityBlueprint& blueprint, const FloatingCityBlueprint::Tier2Island& island, int triangle)
 {
-    constexpr float Small = 1.6f; // metres; lamps are seen from afar, however small
-    return island.bucket == 0 && island.radius < Small;
+    constexpr float Small = 1.6f; // metres
+    const auto normal = [&](int number) {
+        return blueprint.vertices[island.vertOffset + blueprint.indices[island.triOffset + 3 * number]].normal;
+    };
+    return island.bucket == 0 && (island.radius < Small || glm::dot(normal(triangle), normal(0)) < 0.5f);
 }
 
 } // namespace
@@ -100,6 +105,29 @@ void FloatingCityDetailSystem::Build(const FloatingCityBlueprint& blueprint, con
             BuildChunk(*detachableRoots[i], fmt::format("DetachDetail_{}", i + 1), blueprint, groups[i]);
 }
 
+/// Copies an island's triangles of one kind behind those that are there.
+FloatingCityDetailSystem::Run FloatingCityDetailSystem::TakeOver(const FloatingCityBlueprint& blueprint,
+                                                                 const FloatingCityBlueprint::Tier2Island& island, bool small,
+                                                                 std::vector<uint32_t>& indices,
+                                                                 std::vector<FloatingCityBlueprint::Vertex>& vertices)
+{
+    const auto start = static_cast<int>(indices.size());
+    std::vector<uint32_t> places(island.vertCount, UINT32_MAX);
+    for (int triangle = 0; triangle < island.triCount; ++triangle) {
+        if (IsSmall(blueprint, island, triangle) != small)
+            continue;
+        for (int corner = 0; corner < 3; ++corner) {
+            const uint16_t from = blueprint.indices[island.triOffset + 3 * triangle + corner];
+            if (places[from] == UINT32_MAX) {
+                places[from] = static_cast<uint32_t>(vertices.size());
+                vertices.push_back(blueprint.vertices[island.vertOffset + from]);
+            }
+            indices.push_back(places[from]);
+        }
+    }
+    return {start, static_cast<int>(indices.size()) - start};
+}
+
 void FloatingCityDetailSystem::BuildChunk(SceneObject& root, const std::string& name, const FloatingCityBlueprint& blueprint,
                                           const std::vector<int>& islands)
 {
@@ -119,20 +147,10 @@ void FloatingCityDetailSystem::BuildChunk(SceneObject& root, const std::string& 
     for (const int number : islands) {
         const auto& island = blueprint.tier2Islands[number];
         const int bucket = std::min<int>(island.bucket, BucketCount - 1);
-        const bool small = IsSmall(island);
-        auto& points = vertices[2 * bucket + small];
-        Batch& batch = (small ? chunk.small : chunk.large)[bucket];
-        const auto first = static_cast<uint32_t>(points.size());
-        for (int i = 0; i < island.vertCount; ++i) {
-            Vertex vertex = blueprint.vertices[island.vertOffset + i];
-            vertex.position = local(vertex.position);
-            vertex.normal = back * vertex.normal;
-            points.push_back(vertex);
-        }
-        chunk.islands.push_back({local(island.center), island.radius, bucket, static_cast<int>(batch.indices.size()),
-                                 3 * island.triCount, small, false});
-        for (int i = 0; i < 3 * island.triCount; ++i)
-            batch.indices.push_back(first + blueprint.indices[island.triOffset + i]);
+        chunk.islands.push_back({local(island.center), island.radius, bucket,
+                                 TakeOver(blueprint, island, false, chunk.large[bucket].indices, vertices[2 * bucket]),
+                                 TakeOver(blueprint, island, true, chunk.small[bucket].indices, vertices[2 * bucket + 1]),
+                                 false});
         chunk.bounds.Add(Bounds::Around(chunk.islands.back().center, Vec3{island.radius + 0.5f}));
         ++ActiveIslandCount;
         RedBeaconIslandCount += bucket >= FirstBeacon;
@@ -143,6 +161,10 @@ void FloatingCityDetailSystem::BuildChunk(SceneObject& root, const std::string& 
         Batch& batch = (i % 2 ? chunk.small : chunk.large)[bucket];
         if (batch.indices.empty())
             continue;
+        for (Vertex& vertex : vertices[i]) {
+            vertex.position = local(vertex.position);
+            vertex.normal = back * vertex.normal;
+        }
         batch.mesh = Mesh::Create(fmt::format("{}_B{}", name, bucket));
         batch.mesh->SetVertices(Layout, std::span<const Vertex>(vertices[i]));
         batch.mesh->SetIndices(std::span<const uint32_t>(batch.indices));
@@ -186,9 +208,11 @@ void FloatingCityDetailSystem::KnockOff(Chunk& chunk, Island& island, int& debri
     island.destroyed = true;
     --ActiveIslandCount;
     ++DestroyedIslandCount;
-    Batch& batch = (island.small ? chunk.small : chunk.large)[island.bucket];
-    std::fill_n(batch.indices.begin() + island.indexStart, island.indexCount, 0); // triangles without area
-    batch.dirty = true;
+    for (auto& [batch, run] :
+         {std::pair(&chunk.large[island.bucket], island.large), std::pair(&chunk.small[island.bucket], island.small)}) {
+        std::fill_n(batch->indices.begin() + run.start, run.count, 0); // triangles without area
+        batch->dirty |= run.count > 0;
+    }
     if (debris++ >= MostDebris)
         return;
     Random& dice = EffectRandom();

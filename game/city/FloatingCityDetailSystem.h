@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
+#include "game/city/FloatingCityBlueprint.h"
 #include "game/common/Korvane.h"
 
 #include <array>
@@ -15,15 +16,13 @@ class Renderer;
 
 namespace Korvane::Monuments {
 
-struct FloatingCityBlueprint;
-
 /// The thousands of small things on the city's hulls. They are drawn together, by place and material, and those that a blast
 /// meets fly off one by one.
 class FloatingCityDetailSystem : public Component {
 public:
-    static constexpr int BucketCount = 17;    ///< materials; from the sixth on red beacons, which light up one after the other
-    static constexpr float CellSize = 30;     ///< metres that are drawn, or left out, together
-    static constexpr float SmallBeyond = 100; ///< metres from the eye at which small things are left out
+    static constexpr int BucketCount = 17;   ///< materials; from the sixth on red beacons, which light up one after the other
+    static constexpr float CellSize = 30;    ///< metres that are drawn, or left out, together
+    static constexpr float SmallBeyond = 70; ///< metres from the eye at which small things, and the sides of others, are left out
 
     int ActiveIslandCount = 0, DestroyedIslandCount = 0, RedBeaconIslandCount = 0;
 
@@ -37,11 +36,15 @@ protected:
     void Update() override;
 
 private:
+    struct Run {
+        int start, count; ///< indices
+    };
     struct Island {
         Vec3 center;
         float radius;
-        int bucket, indexStart, indexCount;
-        bool small, destroyed;
+        int bucket;
+        Run large, small;
+        bool destroyed;
     };
     /// One material of one cell.
     struct Batch {
@@ -61,6 +64,8 @@ private:
     void Build(const FloatingCityBlueprint& blueprint, const std::vector<Ref<SceneObject>>& detachableRoots);
     void BuildChunk(SceneObject& root, const std::string& name, const FloatingCityBlueprint& blueprint,
                     const std::vector<int>& islands);
+    static Run TakeOver(const FloatingCityBlueprint& blueprint, const FloatingCityBlueprint::Tier2Island& island, bool small,
+                        std::vector<uint32_t>& indices, std::vector<FloatingCityBlueprint::Vertex>& vertices);
     void KnockOff(Chunk& chunk, Island& island, int& debris);
     void ShowNearOnes();
     void ChaseBeacons();
