@@ -65,7 +65,9 @@ protected:
             std::vector<ScriptedPilot::Stop> way;
             for (const Vec3 place : OpenWay(At(), goal, IsObstacle))
                 way.push_back({place, 4});
-            if (!way.empty() && pilot.Fly(way, reach, LooksAgain))
+            if (way.empty()) // wedged in between branches
+                play.Hold(i % 2 ? Key::S : Key::Space, 1);
+            else if (pilot.Fly(way, reach, LooksAgain))
                 return true;
         }
         return done();
@@ -127,7 +129,8 @@ TEST_F(FloatingCity, IsFreedByAPilotWhoShootsHisWay)
 
     EXPECT_TRUE(FlyTo({0, -52, -36}, 3));
     EXPECT_LT(At().y, -45);
-    MoveTo(At(), Forward);
+    MoveTo({0, -52, -36}, Forward);
+    Input::FeedPad({}); // or it would go on steering as it did last
     play.Hold(Key::W, 4);
     EXPECT_EQ(Scenes::Active(), "CampaignHub");
 }
