@@ -217,6 +217,10 @@ void FusionCollapse::Hang()
     }
     if (home)
         home->darkAt = INFINITY; // it has its own fire
+
+    constexpr float GroansAfter = 0.6f, AnOctaveLower = 0.5f; // seconds
+    if (!sections.empty())
+        Later(GroansAfter, [at = sections.back().centre] { KorvaneAudio::PlayAt(SoundId::Collapse, at, 1, AnOctaveLower); });
     if (core && home) {
         coreCarrier = home->world->Object();
         core->Follow(coreCarrier.Get(), home->world->Pose().PointToLocal(home->centre));

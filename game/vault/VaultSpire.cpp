@@ -71,13 +71,12 @@ std::vector<Ref<ScanTarget>> MountClamps(SceneObject& root, Report& R, VoxelWorl
     return clamps;
 }
 
-/// Takes away what would bury a beacon, but nothing that carries. Whether there was any.
-bool ScrubBeaconPocket(VoxelWorld& spire, const UlmecSpawnerBeacon& beacon, Vec3 at, const std::vector<Vec3>& anchors)
+/// Takes away what would bury a beacon, but nothing that carries.
+void ScrubBeaconPocket(VoxelWorld& spire, const UlmecSpawnerBeacon& beacon, Vec3 at, const std::vector<Vec3>& anchors)
 {
     constexpr float Pocket = 2.6f, KeptRoundAnchors = 4.5f;
     const auto* panel = beacon.Object().Get<VoxelWorld>();
     const Int3 reach{Ceil(Pocket / spire.VoxelSize())}, middle = spire.WorldToVoxel(at);
-    bool scrubbed = false;
     Voxels::CellBox{glm::max(middle - reach, Int3{0}), glm::min(middle + reach, spire.Dims - 1)}.Each(
         [](int, int, int) { return false; },
         [&](Int3 cell) {
@@ -88,12 +87,9 @@ bool ScrubBeaconPocket(VoxelWorld& spire, const UlmecSpawnerBeacon& beacon, Vec3
             if (std::ranges::any_of(anchors, [&](Vec3 anchor) { return glm::distance(place, anchor) < KeptRoundAnchors; }))
                 return;
             const bool glow = type == VoxelType::SpawnerRed && glm::distance(place, at) <= Pocket;
-            if (!glow && !(panel && panel->ContainsSolidAtWorld(place)))
-                return;
-            spire.SetRaw(cell, VoxelType::Air);
-            scrubbed = true;
+            if (glow || (panel && panel->ContainsSolidAtWorld(place)))
+                spire.SetRaw(cell, VoxelType::Air);
         });
-    return scrubbed;
 }
 
 void MountBeacons(SceneObject& root, Report& R, VoxelWorld& spire, const VoxelStamp& stamp)
