@@ -249,7 +249,8 @@ TEST(Level, ALostPilotComesBackAtTheCheckpointInAFreshDrone)
     const Vec3 saved = CampaignRunState::Instance()->checkpointPos;
     level.Kill();
     EXPECT_FALSE(Korvane::Focus::endScreenReady);
-    level.PressA(); // too early
+    level.Press(Key::F5); // a quick save that came too late
+    level.PressA();       // too early
     EXPECT_TRUE(level.Pilot().Dead());
     level.play.Seconds(1);
     EXPECT_TRUE(Korvane::Focus::endScreenReady);
@@ -281,6 +282,7 @@ TEST(Level, TheLastDroneLostEndsTheCampaignInTheHub)
         run.dronesLost = 53;
         run.activeSector = 3;
         level.Kill();
+        level.play.Seconds(1);
         level.Press(key);
         level.play.Frames(2);
         EXPECT_EQ(Scenes::Active(), "CampaignHub");

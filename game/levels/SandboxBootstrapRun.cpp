@@ -64,7 +64,8 @@ void SandboxBootstrap::Update()
     }
     if (Monuments::CampaignHubBuilder::UnlockAllDoorsForTesting && TestKeys())
         return;
-    keys.f5 = Input::Pressed(Key::F5);
+    const bool justLost = IsCampaign() && overlay && !Focus::endScreenReady; // who wanted to save must not rebuild the sector
+    keys.f5 = Input::Pressed(Key::F5) && !justLost;
     keys.r = overlay && Input::Pressed(Key::R);
     keys.shift = !keys.confirm && (Input::Held(Key::LeftShift) || Input::Held(Key::RightShift));
     if (keys.f5 || keys.r || keys.confirm)
