@@ -201,7 +201,7 @@ TEST(VaultBranchWorlds, OneSeedIsOneSetOfWorldsWithAllThatIsPlanned)
         SceneObject& root = SceneObject::Create("Level");
         auto report = std::make_shared<AncientFusionVaultBuilder::Report>();
         report->layout = VaultBranches::Plan(1, 1);
-        AncientFusionVaultBuilder::BuildBranches(root, report, true);
+        AncientFusionVaultBuilder::BuildBranches(root, *report, true);
 
         ASSERT_EQ(report->worlds.size(), 15u);
         EXPECT_EQ(report->gates, 2);

@@ -138,7 +138,7 @@ std::shared_ptr<Report> BuildAll(SceneObject& root, const LevelOrder& order, boo
     BuildSpire(root, R, campaignMode);
     BuildFloor(root, R);
     BuildEntry(root, R);
-    BuildBranches(root, built, campaignMode);
+    BuildBranches(root, R, campaignMode);
     if (campaignMode && OnRing(R))
         BuildRingArrival(root, R);
 

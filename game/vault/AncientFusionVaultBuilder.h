@@ -73,8 +73,8 @@ struct Report : WorldStats {
 
 const char* VaultSectorName(int variant);
 
-/// `campaignMode`: the last level of a sector, with keys, warden and gates back, instead of the vault alone. The report stays
-/// with the level root, since its branches are furnished later.
+/// `campaignMode`: the last level of a sector, with keys, warden and gates back, instead of the vault alone. The report lives as
+/// long as the mission, whose escape needs the plan.
 std::shared_ptr<Report> BuildAll(SceneObject& root, const LevelOrder& order, bool campaignMode);
 
 } // namespace Korvane::Monuments::AncientFusionVaultBuilder

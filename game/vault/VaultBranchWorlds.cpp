@@ -240,11 +240,11 @@ private:
 
 } // namespace
 
-void BuildBranches(SceneObject& root, const std::shared_ptr<Report>& R, bool campaignMode)
+void BuildBranches(SceneObject& root, Report& R, bool campaignMode)
 {
     if (!campaignMode)
         CodeShard::ResetCounts();
-    Branches branches(root, *R, campaignMode);
+    Branches branches(root, R, campaignMode);
     branches.BuildWorlds();
     branches.FurnishAll();
     if (campaignMode)

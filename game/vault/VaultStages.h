@@ -36,7 +36,7 @@ void BuildSumpVariant3(SceneObject& root, Report& R);
 void BuildVault(SceneObject& root, Report& R); ///< above the ceiling, in all halls
 void BuildSpire(SceneObject& root, Report& R, bool campaignMode);
 void BuildProceduralSpire(SceneObject& root, Report& R); ///< in its place when no model was found; without a core
-void BuildBranches(SceneObject& root, const std::shared_ptr<Report>& R, bool campaignMode);
+void BuildBranches(SceneObject& root, Report& R, bool campaignMode);
 
 // Ways in.
 void BuildEntry(SceneObject& root, Report& R);
