@@ -19,7 +19,6 @@
 #include "game/common/Focus.h"
 #include "game/common/Korvane.h"
 #include "game/common/KorvaneLayers.h"
-#include "game/common/MatchInfo.h"
 #include "game/common/Notices.h"
 #include "game/controls/Pad.h"
 #include "game/controls/PadRumble.h"
@@ -45,6 +44,7 @@
 #include "game/lamps/TrailBeacon.h"
 #include "game/levels/LevelScenes.h"
 #include "game/levels/SandboxBootstrap.h"
+#include "game/match/NetGame.h"
 #include "game/power/FacilityEmergency.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/run/CampaignRunState.h"
@@ -124,7 +124,10 @@ void Register()
     });
     Gameplay::UlmecJuggernaut::ForcesDoors.Add(Facility::MultiSlidingDoor::OpenNear);
     Controls::PadRumble::StopOnQuit();
-    App::MayRest = [] { return !MatchInfo::Current().active; }; // others fly on
+    App::MayRest = [] { // others may be waiting, or fly on
+        const auto* match = Net::NetGame::Instance();
+        return !match || match->Session.State() == Net::LinkState::Offline;
+    };
     Levels::RegisterScenes();
 }
 

@@ -6,6 +6,7 @@
 #include "game/debugtools/Recorder.h"
 #include "game/Game.h"
 #include "game/levels/LevelScenes.h"
+#include "game/match/NetGame.h"
 
 #include <csignal>
 #include <cstdlib>
@@ -32,10 +33,10 @@ int Play(const Korvane::CommandLine& line)
     options.width = line.size.x;
     options.height = line.size.y;
     options.fullscreen = line.fullscreen;
-    options.headless = tool;
+    options.headless = tool || line.matchTest;
     options.frameSeconds = line.picture.empty() ? 0 : 1.0f / 60; // pictures repeat, however long a frame takes here
     options.scale = line.picture.empty() || line.scale > 0 ? line.scale : 1;
-    options.settingsFile = tool || line.planet || line.sector ? "" : SettingsFile(); // the campaign that is stored stays
+    options.settingsFile = options.headless || line.planet || line.sector ? "" : SettingsFile(); // the campaign that is stored stays
     options.arguments = line.all;
     App::Start(options);
     if (!App::IsDrawing()) {
@@ -47,7 +48,9 @@ int Play(const Korvane::CommandLine& line)
         EffectRandom().Seed(std::random_device{}());           // no two evenings begin with the same planet
         std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }); // who closes the terminal quits the game, which stores the run
     }
-    Korvane::Levels::WantedSeed = line.seed;
+    if (!line.matchTest) // there it is the match's, which every pilot gets
+        Korvane::Levels::WantedSeed = line.seed;
+    Korvane::Net::NetGame::Boot();
     if (line.planet || line.sector)
         Korvane::Levels::StartAt(line.planet.value_or(1), line.sector.value_or(1));
     Scenes::Load(line.scene);

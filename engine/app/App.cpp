@@ -151,7 +151,8 @@ void Run()
             continue;
         }
         Frame();
-        const double shortest = 1 / (HasFocus() ? Window::RefreshRate() * Spare : RateUnfocused), now = Time::Real();
+        const bool flies = HasFocus() || (MayRest && !MayRest());
+        const double shortest = 1 / (flies ? Window::RefreshRate() * Spare : RateUnfocused), now = Time::Real();
         due = std::max(due + shortest, now - shortest); // a late frame may be followed by an early one
         if (due > now)
             std::this_thread::sleep_for(std::chrono::duration<double>(due - now));

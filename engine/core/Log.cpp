@@ -18,7 +18,7 @@ std::array<std::atomic<int>, 3> counts{};
 void Write(Level level, std::string_view text)
 {
     std::string line;
-    if (!text.starts_with(Prefix))
+    if (!text.starts_with('['))
         line = fmt::format("{} ", Prefix);
     line += text;
     ++counts[static_cast<int>(level)];

@@ -82,9 +82,9 @@ void CockpitHud::Gui()
                     Mid, Ink);
         return;
     }
-    const bool versus = MatchInfo::Current().IsVersus(); // where one comes back at once
+    const bool match = MatchInfo::Current().active; // where one comes back in a moment
     const bool complete = mission && mission->CurrentPhase == Phase::Complete;
-    if (complete || (mission && mission->CurrentPhase == Phase::Failed) || (dead && !versus))
+    if (complete || (mission && mission->CurrentPhase == Phase::Failed) || (dead && !match))
         DrawEnd(mission, complete);
     else if (!Object().Get<Sandbox::SandboxHud>() && !Weapons::GuidedMissileView::Flying() && // which have their own help
              !Focus::Has(Focus::Map))

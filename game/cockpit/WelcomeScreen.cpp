@@ -2,6 +2,7 @@
 
 #include "engine/app/App.h"
 #include "engine/audio/Sound.h"
+#include "engine/core/SceneObject.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "engine/input/Input.h"
@@ -107,6 +108,12 @@ void WelcomeScreen::Close()
     Time::SetScale(timeScaleBefore);
     Engine::Audio::SetPaused(false);
     RenderWorld::The().SetCovered(false);
+}
+
+void WelcomeScreen::CloseCurrent()
+{
+    if (auto* screen = FindFirst<WelcomeScreen>())
+        screen->Close();
 }
 
 void WelcomeScreen::Resume()

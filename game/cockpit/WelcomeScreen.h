@@ -32,6 +32,7 @@ public:
 
     void Show(); ///< not during a match
     void Close();
+    static void CloseCurrent();
     void Resume(); ///< back to flying
     bool IsSplashActive() const { return splash.IsActive(); }
     void SkipSplashToTransition() { splash.Skip(); }

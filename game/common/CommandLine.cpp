@@ -1,5 +1,9 @@
 #include "game/common/CommandLine.h"
 
+#include "engine/app/App.h"
+
+#include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <fmt/format.h>
 #include <limits>
@@ -28,6 +32,15 @@ std::vector<float> Numbers(const std::string& option, const std::string& text, c
         throw std::invalid_argument(
             fmt::format("{} takes {} numbers with '{}' between them, not \"{}\"", option, count, mark, text));
     return numbers;
+}
+
+// Of the test that plays a match by itself.
+constexpr std::string_view MatchSwitches[]{"-online", "-quick", "-collapse"},
+    MatchValues[]{"-netautotest", "-screens", "-side", "-port", "-connect", "-arena", "-profile"};
+
+bool IsOneOf(std::span<const std::string_view> names, std::string_view word)
+{
+    return std::ranges::any_of(names, [&](std::string_view name) { return CommandLine::SameWord(name, word); });
 }
 
 constexpr int LargestSeed = std::numeric_limits<int>::max();
@@ -94,10 +107,31 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
             line.pose = {{pose[0], pose[1], pose[2]}, {pose[4], pose[3], pose[5]}};
         } else if (option == "--help" || option == "-help" || option == "-h")
             line.help = true;
-        else if (option != "-freecamera") // which the levels look for
+        else if (IsOneOf(MatchValues, option)) {
+            line.matchTest |= SameWord(option, "-netautotest");
+            if (i + 1 < line.all.size())
+                ++i;
+        } else if (option != "-freecamera" && !IsOneOf(MatchSwitches, option)) // which the levels look for
             throw std::invalid_argument(fmt::format("there is no option \"{}\"", option));
     }
     return line;
+}
+
+bool CommandLine::SameWord(std::string_view a, std::string_view b)
+{
+    return std::ranges::equal(a, b, {}, [](unsigned char c) { return std::tolower(c); }, [](unsigned char c) { return std::tolower(c); });
+}
+
+bool CommandLine::Has(std::string_view name)
+{
+    return std::ranges::any_of(Engine::App::Arguments(), [&](const std::string& word) { return SameWord(word, name); });
+}
+
+std::string CommandLine::Value(std::string_view name)
+{
+    const auto& words = Engine::App::Arguments();
+    const auto found = std::ranges::find_if(words, [&](const std::string& word) { return SameWord(word, name); });
+    return found == words.end() || found + 1 == words.end() ? "" : *(found + 1);
 }
 
 std::string CommandLine::Usage(const std::vector<std::string>& scenes)

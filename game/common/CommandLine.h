@@ -26,12 +26,18 @@ struct CommandLine {
     bool frametimes = false;
     float scale = 0; ///< of the scene's resolution; 0 follows the frame time
     float seconds = 20;
+    bool matchTest = false; ///< the game plays a match by itself
     bool help = false;
     std::vector<std::string> all; ///< every word as it came
 
     /// Throws std::invalid_argument with one clear sentence.
     static CommandLine Parse(int count, const char* const* words);
     static std::string Usage(const std::vector<std::string>& scenes);
+
+    // The switches of the test that plays a match by itself are looked up where they matter, in what the program was started with.
+    static bool Has(std::string_view name); ///< in capitals or not
+    static std::string Value(std::string_view name); ///< the word behind it; empty without
+    static bool SameWord(std::string_view a, std::string_view b); ///< in capitals or not
 };
 
 } // namespace Korvane

@@ -11,7 +11,7 @@
 #include "game/fx/FxSystem.h"
 #include "game/lamps/DeadLampSparks.h"
 #include "game/lamps/FacilityLight.h"
-#include "game/pilot/PlayerVitals.h"
+#include "game/pilot/PilotTarget.h"
 
 #include <bit>
 
@@ -20,13 +20,12 @@ namespace {
 
 constexpr float JammedAt[] = {0.52f, 0.6f}; ///< how far open the leaves of a jammed door hang
 
-/// Where who comes through looks from: the missile that is steered, the craft, else the camera.
-const Transform* Viewer()
+/// Where who comes through looks from: the missile that is steered, the nearest craft, else the camera.
+const Transform* Viewer(Vec3 door)
 {
     if (Eye::guest)
         return &Eye::guest->Pose();
-    const auto* pilot = FindFirst<Gameplay::PlayerVitals>();
-    if (pilot && !pilot->Dead())
+    if (const auto* pilot = Gameplay::PilotTarget::Nearest(door))
         return &pilot->Pose();
     const Camera* camera = Camera::Main();
     return camera ? &camera->Pose() : nullptr;
@@ -95,7 +94,7 @@ void MultiSlidingDoor::Update()
     if (IsJammed)
         return Twitch();
     constexpr float ClosesBeyond = 8;
-    const Transform* viewer = Viewer();
+    const Transform* viewer = Viewer(Pose().Position());
     if (!viewer)
         return;
     const float distance = glm::distance(viewer->Position(), Pose().Position());

@@ -66,7 +66,7 @@ std::optional<std::string> Track(const UlmecKind& kind, Vec3 center)
     const std::string place = CampaignRunState::MakePositionId(fmt::format("enemy:{}", kind.name), center);
     std::string id = fmt::format("{}#{}", place, buildOrdinals[place]++);
     const auto* run = CampaignRunState::Instance();
-    if (!run || !run->Active || !run->killedEnemies.contains(id))
+    if (!run || !run->Active || MatchInfo::Current().active || !run->killedEnemies.contains(id)) // a match counts them through
         return id;
     ++PersistedKillsSkippedInBuild;
     return {};

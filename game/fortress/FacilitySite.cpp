@@ -8,6 +8,7 @@
 #include "game/campaign/PedestalContainmentLock.h"
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/WeaponPickup.h"
+#include "game/common/MatchInfo.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/facility/DoorPlacement.h"
 #include "game/facility/FacilityAbstraction.h"
@@ -60,7 +61,7 @@ FacilitySite::FacilitySite(SceneObject& root, FacilityLayout& layout, const Cham
 bool FacilitySite::IsCpuDefeated()
 {
     const auto* run = CampaignRunState::Instance();
-    return run && run->defeatedBosses.contains(BossId);
+    return run && !MatchInfo::Current().active && run->defeatedBosses.contains(BossId); // the same level for all in a match
 }
 
 void FacilitySite::Dress(SeededStream& dice, int planet, int tier)

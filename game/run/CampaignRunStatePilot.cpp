@@ -3,6 +3,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Scenes.h"
 #include "game/common/Colors.h"
+#include "game/common/MatchInfo.h"
 #include "game/flight/ShipTrail.h"
 #include "game/pilot/IArmament.h"
 #include "game/run/ShardCount.h"
@@ -65,7 +66,7 @@ void CampaignRunState::ConsumeDroneLife()
 
 void CampaignRunState::OnDroneLost(PlayerVitals& vitals)
 {
-    if (!Active)
+    if (!Active || MatchInfo::Current().active) // there one comes back with what one had
         return;
     auto& trail = vitals.Object().GetOrAdd<ShipTrail>();
     trail.Points.push_back(vitals.Pose().Position());

@@ -1,0 +1,24 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace Engine {
+
+/// Records from the first microphone, in mono.
+class Microphone {
+public:
+    /// Throws std::runtime_error that says why there is none.
+    explicit Microphone(int rate);
+    ~Microphone();
+    Microphone(Microphone&&) noexcept;
+
+    /// Adds what was heard since the last call, in −1..1.
+    void Read(std::vector<float>& into);
+
+private:
+    struct Device;
+    std::unique_ptr<Device> device;
+};
+
+} // namespace Engine

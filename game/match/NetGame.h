@@ -1,0 +1,227 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "game/match/MatchProtocol.h"
+#include "game/net/NetSession.h"
+#include "game/weapons/Shot.h"
+
+#include <array>
+#include <map>
+#include <set>
+
+namespace Korvane::Flight {
+class ShipFlightController;
+}
+namespace Korvane::FX {
+class BeamVisual;
+}
+namespace Korvane::Gameplay {
+class PilotTarget;
+class PlayerVitals;
+class VoxelDroneAI;
+} // namespace Korvane::Gameplay
+namespace Korvane::Sandbox {
+class SandboxBootstrap;
+}
+namespace Korvane::Voxels {
+class VoxelWorld;
+}
+namespace Korvane::Weapons {
+class ArcCaster;
+class LaserWeapon;
+class MissileProjectile;
+} // namespace Korvane::Weapons
+
+namespace Korvane::Net {
+
+class RemotePilot;
+class VoiceChat;
+
+/// One in the room.
+struct Pilot {
+    uint8_t slot = 0;
+    uint64_t client = 0; ///< of the link; 0 for the host
+    std::string name = "PILOT";
+    Side side = Side::Solo;
+    int kills = 0, deaths = 0;
+    Ref<RemotePilot> avatar; ///< in the level; none for this machine's own pilot
+};
+
+struct MatchSettings {
+    MatchMode mode = MatchMode::Arena;
+    Arena arena = Arena::FusionVault;
+    bool enemies = true, fullArsenal = true;
+};
+
+/// The match: its room, its pilots, and all that they share while they fly. It outlives scenes, and hears of what happens through
+/// the events of those below; nobody there knows it.
+///
+/// The room and the way into a match are in NetGame.cpp, messages in NetGameMessages.cpp, shots in NetGameShots.cpp, enemies in
+/// NetGameEnemies.cpp, harm and new lives in NetGameLives.cpp, starting places in NetGameSpawns.cpp.
+class NetGame : public Component {
+public:
+    static constexpr float StateInterval = 0.04f, EnemyInterval = 1.0f / 12; ///< seconds
+    static constexpr int EnemiesPerPacket = 38, CarvesPerPacket = 20;
+
+    static void Boot(); ///< at the program's start
+    static NetGame* Instance();
+
+    // ---- The room -------------------------------------------------------------------------------------------------------
+    void Host(int port);
+    void Join(const std::string& address);
+    void SetHandle(const std::string& name);
+    void SetSide(Side side);
+    void SetRoomSettings(const MatchSettings& to);
+    void Launch();
+    void Leave(const std::string& reason);
+
+    NetSession Session;
+    Ref<VoiceChat> Voice;
+    std::vector<Pilot> Pilots; ///< in the order in which they came
+    uint8_t LocalSlot = 0;
+    bool InRoom = false, InMatch = false, Built = false;
+    MatchSettings Settings;
+    int Seed = 0, TestSeed = 0;
+    std::string Handle, RoomMessage;
+    Side MySide = Side::Solo;
+
+    struct Line {
+        std::string text;
+        double until;
+    };
+    std::vector<Line> Notices;
+    std::array<int, 32> ReceivedCount{}; ///< by kind of message
+
+    Pilot* Find(uint8_t slot);
+    Pilot* Local() { return Find(LocalSlot); }
+    Flight::ShipFlightController* LocalShip() const { return ship.Get(); }
+    Gameplay::PlayerVitals* LocalVitals() const { return vitals.Get(); }
+    Weapons::LaserWeapon* LocalWeapon() const { return weapon.Get(); }
+    const std::vector<Ref<Gameplay::VoxelDroneAI>>& Enemies() const { return enemies; }
+    int EnemiesAlive() const;
+    float LayoutChecksum() const; ///< equal on machines that built the same level
+    const std::vector<Vec3>& SpawnPoints() const { return spawns; }
+    float RespawnIn() const;
+    bool Hostile(Side side); ///< to this machine's pilot
+    void HitPilot(RemotePilot& pilot, Gameplay::HitKind kind, float amount, Vec3 from);
+
+    static const char* ArenaName(Arena arena);
+    static std::string Clean(std::string_view name);
+
+protected:
+    void Created() override;
+    void Update() override;
+
+private:
+    // The room
+    void BeginRoom();
+    void Greet();
+    void OnHello(uint64_t client, NetReader& message);
+    void Refuse(uint64_t client, const std::string& reason);
+    void OnPeerLeft(uint64_t client);
+    void BroadcastRoster();
+    void OnRoster(NetReader& message);
+    void RemovePilot(const Pilot& gone);
+
+    // Messages
+    void OnReceived(uint64_t sender, std::span<const std::byte> data);
+    void Dispatch(Msg kind, uint8_t from, uint64_t sender, NetReader& message, std::span<const std::byte> whole);
+    void Broadcast(const ByteWriter& message, Delivery how);
+    void Relay(std::span<const std::byte> message, Delivery how, uint64_t except) { Session.SendToAll(message, how, except); }
+    void Tell(const std::string& text); ///< here
+    void Announce(const std::string& text); ///< everywhere; the host's alone
+
+    // The match
+    void StartMatch();
+    void EndMatch();
+    void BeforeBuild(Sandbox::SandboxBootstrap& boot);
+    void AfterBuild(Sandbox::SandboxBootstrap& boot);
+    bool BindShip();
+    void Listen(SceneObject& level);
+    void Tick();
+    void SendPilotState();
+    void OnPilotState(uint8_t from, NetReader& message);
+    void CreateAvatar(Pilot& pilot);
+    void OnSectorWarp(NetReader& message);
+
+    // Shots
+    static bool IsLossy(std::span<const std::byte> fire);
+    void OnFired(const Weapons::Shot& shot);
+    void OnFire(uint8_t from, NetReader& message);
+    void RecordCarve(Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius, int shot, float power, float hardnessCap);
+    void FlushCarves();
+    void OnCarve(NetReader& message);
+    void UpdateEffects();
+    Weapons::MissileProjectile* RemoteMissile(uint8_t owner, uint16_t number);
+
+    // Enemies
+    void RegisterEnemies(SceneObject& level);
+    int IdOf(const Gameplay::VoxelDroneAI* drone) const;
+    void SendEnemyState();
+    void OnEnemyState(NetReader& message);
+    void MoveEnemies();
+    void OnEnemyShot(NetReader& message);
+    void OnEnemyKilled(const Gameplay::VoxelDroneAI& drone);
+    void OnEnemyDead(uint16_t id, std::span<const std::byte> whole, uint64_t sender);
+
+    // Harm and new lives
+    void Splash(Vec3 point, Vec3 normal, float radius, float harm, Gameplay::HitKind kind, const Gameplay::PilotTarget* except);
+    void Sweep(Vec3 a, Vec3 b, float radius, Gameplay::HitKind kind);
+    void ArcPilots(Vec3 muzzle, Vec3 aim);
+    void OnDamage(uint8_t from, NetReader& message, std::span<const std::byte> whole);
+    void OnOwnDeath();
+    void RecordDeath(uint8_t victim, uint8_t killer);
+    void Respawn();
+
+    // Starting places
+    void BuildSpawns(Vec3 home);
+    void PlaceShip(size_t index);
+    void PlaceShip(Vec3 at, bool turned);
+    Quat FacingFrom(Vec3 at) const;
+    void ApplyArsenal();
+
+    Ref<Flight::ShipFlightController> ship;
+    Ref<Gameplay::PlayerVitals> vitals;
+    Ref<Weapons::LaserWeapon> weapon;
+    Ref<SceneObject> level;
+    std::vector<Vec3> spawns;
+    Vec3 arenaCentre{0};
+
+    struct Kick {
+        uint64_t client;
+        double at;
+    };
+    std::vector<Kick> kicks;
+    double nextState = 0, nextEnemy = 0;
+    uint16_t stateSeq = 0;
+
+    struct CarveRecord {
+        uint16_t enemy;
+        Vec3 a, b; ///< in the enemy's own frame
+        float radius, power, hardnessCap;
+        uint8_t shot;
+    };
+    std::vector<CarveRecord> carves; ///< of the shot that is under way
+    bool replaying = false;
+    std::map<std::pair<uint8_t, uint16_t>, Ref<Weapons::MissileProjectile>> remoteMissiles; ///< by pilot and number
+    struct Effects {
+        Ref<FX::BeamVisual> cutter;
+        Ref<Weapons::ArcCaster> arc;
+        float cutterUntil = 0;
+    };
+    std::map<uint8_t, Effects> effects;
+
+    std::vector<Ref<Gameplay::VoxelDroneAI>> enemies; ///< by the number that all machines know them by
+    std::set<int> deadEnemies;
+    struct Track {
+        Vec3 position{0}, velocity{0};
+        Quat rotation{1, 0, 0, 0};
+        float at = 0;
+        bool known = false;
+    };
+    std::vector<Track> tracks;
+
+    float respawnAt = 0, lastHitAt = -100;
+    uint8_t lastHitBy = Nobody;
+};
+
+} // namespace Korvane::Net

@@ -1,0 +1,154 @@
+#include "engine/core/SceneObject.h"
+#include "engine/core/Time.h"
+#include "game/audio/KorvaneAudio.h"
+#include "game/enemies/EnemyBolt.h"
+#include "game/enemies/UlmecBoss.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/match/NetGame.h"
+#include "game/voxels/VoxelWorld.h"
+
+// The host thinks for all enemies; on other machines they are moved as it says. All build the same ones in the same order, so a number
+// names an enemy everywhere.
+namespace Korvane::Net {
+
+using Gameplay::VoxelDroneAI;
+
+namespace {
+
+constexpr float MaxExtrapolate = 0.3f, MaxSpeed = 25, SnapDistance = 8, Smoothing = 14;
+
+} // namespace
+
+void NetGame::RegisterEnemies(SceneObject& built)
+{
+    for (VoxelDroneAI* drone : built.AllInChildren<VoxelDroneAI>(true)) {
+        if (!Settings.enemies) {
+            drone->Object().SetActive(false);
+            drone->Object().Destroy();
+            continue;
+        }
+        enemies.push_back(drone);
+        if (Session.IsHost())
+            continue;
+        drone->puppet = true;
+        if (auto* boss = drone->Object().Get<Gameplay::UlmecBoss>())
+            boss->SetEnabled(false);
+    }
+    tracks.assign(enemies.size(), {});
+}
+
+int NetGame::IdOf(const VoxelDroneAI* drone) const
+{
+    const auto found = drone ? std::ranges::find(enemies, drone, [](const auto& one) { return one.Get(); }) : enemies.end();
+    return found == enemies.end() ? -1 : static_cast<int>(found - enemies.begin());
+}
+
+int NetGame::EnemiesAlive() const
+{
+    int alive = 0;
+    for (int id = 0; id < static_cast<int>(enemies.size()); ++id)
+        alive += enemies[id] && !deadEnemies.contains(id);
+    return alive;
+}
+
+float NetGame::LayoutChecksum() const
+{
+    double sum = 0;
+    for (size_t i = 0; i < enemies.size(); ++i)
+        if (enemies[i]) {
+            const Vec3 at = enemies[i]->Pose().Position();
+            sum += (at.x + 3 * at.y + 7 * at.z) * static_cast<float>(i % 5 + 1) * 0.01f;
+        }
+    return static_cast<float>(sum);
+}
+
+void NetGame::SendEnemyState()
+{
+    std::vector<int> alive;
+    for (int id = 0; id < static_cast<int>(enemies.size()); ++id)
+        if (enemies[id] && !deadEnemies.contains(id))
+            alive.push_back(id);
+    for (size_t first = 0; first < alive.size(); first += EnemiesPerPacket) {
+        const auto part = std::span(alive).subspan(first, std::min<size_t>(EnemiesPerPacket, alive.size() - first));
+        ByteWriter message = Begin(Msg::EnemyState, LocalSlot).Put(static_cast<uint8_t>(part.size()));
+        for (const int id : part) {
+            const VoxelDroneAI& drone = *enemies[id];
+            message.Put(static_cast<uint16_t>(id)).Put(drone.Pose().Position()).Put(drone.Pose().Rotation()).Put(static_cast<uint8_t>(drone.Current()));
+        }
+        Broadcast(message, Delivery::Unreliable);
+    }
+}
+
+void NetGame::OnEnemyState(NetReader& message)
+{
+    const int count = message.Read<uint8_t>();
+    for (int i = 0; Built && i < count; ++i) {
+        const size_t id = message.Read<uint16_t>();
+        const Vec3 position = message.Point();
+        const Quat rotation = message.Turn();
+        const auto state = message.One<VoxelDroneAI::State>(4);
+        if (id >= tracks.size() || !enemies[id] || deadEnemies.contains(static_cast<int>(id)))
+            continue;
+        Track& track = tracks[id];
+        const float now = Time::Now(), since = now - track.at;
+        Vec3 velocity{0};
+        if (track.known && since > 0.01f && since < 0.5f)
+            velocity = (position - track.position) / since;
+        if (const float speed = glm::length(velocity); speed > MaxSpeed)
+            velocity *= MaxSpeed / speed;
+        track = {position, velocity, rotation, now, true};
+        if (state != VoxelDroneAI::State::Dead)
+            enemies[id]->NetState(state);
+    }
+}
+
+void NetGame::MoveEnemies()
+{
+    const float share = 1 - std::exp(-Smoothing * Time::Delta());
+    for (size_t id = 0; id < tracks.size(); ++id) {
+        const Track& track = tracks[id];
+        VoxelDroneAI* drone = enemies[id].Get();
+        if (!track.known || !drone || drone->IsDead())
+            continue;
+        const Vec3 target = track.position + track.velocity * std::min(Time::Now() - track.at, MaxExtrapolate);
+        const Vec3 from = drone->Pose().Position();
+        const bool far = glm::distance(from, target) > SnapDistance;
+        drone->Pose().SetPose(far ? target : glm::mix(from, target, share), glm::slerp(drone->Pose().Rotation(), track.rotation, share));
+    }
+}
+
+void NetGame::OnEnemyShot(NetReader& message)
+{
+    constexpr float Fastest = 200, Hardest = 100;
+    const size_t id = message.Read<uint16_t>();
+    const Vec3 at = message.Point(), way = message.Point();
+    const float speed = std::clamp(message.Number(), 1.0f, Fastest), harm = std::clamp(message.Number(), 0.0f, Hardest);
+    const float ferocity = std::clamp(message.Number(), 0.0f, 1.15f);
+    if (!Built)
+        return;
+    VoxelDroneAI* drone = id < enemies.size() ? enemies[id].Get() : nullptr;
+    Gameplay::EnemyBolt::Fire(at, way, speed, harm, drone ? &drone->Object() : nullptr, ferocity, true);
+    const float f = Clamp01(ferocity);
+    KorvaneAudio::PlayAt(SoundId::DroneShot, at, 0.76f + 0.54f * f, 1.22f - 0.58f * f);
+}
+
+void NetGame::OnEnemyKilled(const VoxelDroneAI& drone)
+{
+    const int id = IdOf(&drone);
+    if (id >= 0 && deadEnemies.insert(id).second)
+        Broadcast(Begin(Msg::EnemyDead, LocalSlot).Put(static_cast<uint16_t>(id)), Delivery::Sequenced);
+}
+
+void NetGame::OnEnemyDead(uint16_t id, std::span<const std::byte> whole, uint64_t sender)
+{
+    if (!Built || id >= enemies.size() || !deadEnemies.insert(id).second)
+        return;
+    if (Session.IsHost())
+        Relay(whole, Delivery::Sequenced, sender);
+    VoxelDroneAI* drone = enemies[id].Get();
+    auto* body = drone && !drone->IsDead() ? drone->Object().Get<Voxels::VoxelWorld>() : nullptr;
+    if (body && body->IsInitialized())
+        body->Shatter();
+}
+
+} // namespace Korvane::Net
