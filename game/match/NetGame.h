@@ -110,6 +110,7 @@ public:
 protected:
     void Created() override;
     void Update() override;
+    void Destroyed() override { EndMatch(); }
 
 private:
     // The room

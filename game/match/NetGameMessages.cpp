@@ -24,6 +24,8 @@ void NetGame::Broadcast(const ByteWriter& message, Delivery how)
 
 void NetGame::OnReceived(uint64_t sender, std::span<const std::byte> data)
 {
+    if (data.size() < 2)
+        return;
     std::vector<std::byte> whole(data.begin(), data.end());
     const auto kind = static_cast<Msg>(whole[0]);
     auto from = static_cast<uint8_t>(whole[1]);

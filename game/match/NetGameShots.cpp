@@ -229,7 +229,7 @@ void NetGame::OnCarve(NetReader& message)
         carve.b = message.Point();
         carve.radius = std::clamp(message.Number(), 0.0f, LargestRadius);
         carve.power = std::clamp(message.Number(), 0.0f, 1000.0f);
-        carve.hardnessCap = message.Number();
+        carve.hardnessCap = std::max(message.Number(), 0.0f);
         carve.shot = std::min<uint8_t>(message.Read<uint8_t>(), static_cast<uint8_t>(Voxels::ShotKind::Mega));
     }
     replaying = true;

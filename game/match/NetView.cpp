@@ -66,6 +66,8 @@ void NetView::Disabled()
     Pause();
 }
 
+void NetView::Destroyed() { Gameplay::WelcomeScreen::OpenMatchMenu = nullptr; }
+
 /// The game stands still behind the first page, but goes on once there is a room.
 void NetView::Pause()
 {
