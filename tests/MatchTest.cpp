@@ -12,6 +12,7 @@
 #include "game/net/Adpcm.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/run/CampaignRunState.h"
+#include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -132,7 +133,8 @@ TEST_F(Match, AHostileGuestHarmsNoMachineAndSpeaksForNobodyElse)
     ASSERT_TRUE(Join(friendly));
     ASSERT_TRUE(Join(hostile));
     Launch({.mode = MatchMode::Arena, .arena = Arena::Facility}, 5);
-    const Pilot &honest = *game->Find(static_cast<uint8_t>(friendly.slot)), &enemy = *game->Find(static_cast<uint8_t>(hostile.slot));
+    const Pilot &honest = *game->Find(static_cast<uint8_t>(friendly.slot)),
+                &enemy = *game->Find(static_cast<uint8_t>(hostile.slot));
     const auto hear = [&](const Pilot& from, const ByteWriter& message) { game->Session.Received(from.client, message.Bytes()); };
     const PilotSnapshot here{.seq = 1, .position = game->SpawnPoints().at(1)}, forged{.seq = 2, .position = Vec3{40, 2, 1}};
     const auto state = [](uint8_t as, const PilotSnapshot& snapshot) {
@@ -149,10 +151,23 @@ TEST_F(Match, AHostileGuestHarmsNoMachineAndSpeaksForNobodyElse)
 
     const ByteWriter honestWords[]{
         Begin(Msg::Fire, 1).Put(uint8_t{0}).Put(here.position).Put(Forward).Put(1.0f).Put(true).Put(uint8_t{4}),
-        Begin(Msg::Fire, 1).Put(uint8_t{5}).Put(here.position).Put(here.position).Put(Forward).Put(9.0f).Put(1.0f).Put(0.3f).Put(here.position),
+        Begin(Msg::Fire, 1)
+            .Put(uint8_t{5})
+            .Put(here.position)
+            .Put(here.position)
+            .Put(Forward)
+            .Put(9.0f)
+            .Put(1.0f)
+            .Put(0.3f)
+            .Put(here.position),
         Begin(Msg::Carve, 1).Put(uint8_t{1}).Put(uint16_t{3}).Put(Zero).Put(Up).Put(0.5f).Put(1.0f).Put(100.0f).Put(uint8_t{1}),
         Begin(Msg::Damage, 1).Put(uint8_t{0}).Put(20.0f).Put(here.position).Put(uint8_t{1}),
-        Begin(Msg::SectorWarp, 1).Put(std::string_view("../x")).Put<int32_t>(1).Put(std::string_view("a")).Put(std::string_view("b")).Put(true),
+        Begin(Msg::SectorWarp, 1)
+            .Put(std::string_view("../x"))
+            .Put<int32_t>(1)
+            .Put(std::string_view("a"))
+            .Put(std::string_view("b"))
+            .Put(true),
         state(1, here),
     };
     std::mt19937 dice(7);
@@ -189,7 +204,8 @@ TEST_F(Match, WhoIsShotDownComesBackAndTheShooterCounts)
     const Pilot& shooter = *game->Find(static_cast<uint8_t>(guest.slot));
     const auto* vitals = game->LocalVitals();
     for (int hits = 0; hits < 3; ++hits) // two would do: none of them counts for more than 250
-        game->Session.Received(shooter.client, Begin(Msg::Damage, 0).Put(uint8_t{0}).Put(9999.0f).Put(Zero).Put(uint8_t{1}).Bytes());
+        game->Session.Received(shooter.client,
+                               Begin(Msg::Damage, 0).Put(uint8_t{0}).Put(9999.0f).Put(Zero).Put(uint8_t{1}).Bytes());
     EXPECT_TRUE(vitals->Dead());
     EXPECT_EQ(shooter.kills, 1);
     EXPECT_EQ(game->Local()->deaths, 1);
@@ -198,27 +214,61 @@ TEST_F(Match, WhoIsShotDownComesBackAndTheShooterCounts)
     EXPECT_EQ(vitals->Hull, vitals->maxHull());
 }
 
-TEST_F(Match, ACampaignTogetherLeavesOnesOwnAsItWas)
+/// Of all cells that stand in the level.
+uint64_t CellSum()
+{
+    uint64_t sum = 0, number = 0;
+    for (const auto& world : Voxels::VoxelWorld::All)
+        sum = sum * 31 + static_cast<uint64_t>(world->SolidCount) + ++number;
+    return sum;
+}
+
+TEST_F(Match, ACampaignTogetherIsTheSameForAllAndLeavesOnesOwnAsItWas)
 {
     using Gameplay::CampaignRunState;
     Scenes::Load("CampaignHub");
     play.Frames(2);
     auto& run = CampaignRunState::Ensure();
-    run.defeatedBosses.insert("one of mine");
-    const int seed = run.runSeed;
-    HostRoom();
-    Launch({.mode = MatchMode::CoopCampaign}, 99);
-    EXPECT_EQ(Scenes::Active(), "CampaignHub");
-    EXPECT_TRUE(MatchInfo::Current().isCoop);
-    EXPECT_TRUE(run.defeatedBosses.empty());
-    EXPECT_EQ(run.runSeed, 99);
-    run.defeatedBosses.insert("one of ours");
+    uint64_t cells = 0;
+    for (const char* mine : {"one boss of mine", "another one"}) {
+        run.defeatedBosses = {mine};
+        run.StartPlanet(run.generatedPlanet + 7);
+        run.defeatedBosses = {mine};
+        const int seed = run.RunSeed(), planet = run.generatedPlanet;
+        HostRoom();
+        Guest partner;
+        ASSERT_TRUE(Join(partner));
+        Launch({.mode = MatchMode::CoopCampaign}, 99);
+        EXPECT_EQ(Scenes::Active(), "CampaignHub");
+        EXPECT_TRUE(run.defeatedBosses.empty());
+        EXPECT_EQ(run.runSeed, 99);
+        EXPECT_EQ(std::exchange(cells, CellSum()), cells == 0 ? 0 : CellSum()) << "whatever a pilot has done before";
 
-    game->Leave("");
-    play.Frames(2);
-    EXPECT_FALSE(MatchInfo::Current().active);
-    EXPECT_EQ(run.runSeed, seed);
-    EXPECT_EQ(run.defeatedBosses, decltype(run.defeatedBosses){"one of mine"});
+        const auto warp = [&](const char* scene) {
+            const Pilot& gone = *game->Find(static_cast<uint8_t>(partner.slot));
+            game->Session.Received(gone.client, Begin(Msg::SectorWarp, 1)
+                                                    .Put(std::string_view(scene))
+                                                    .Put<int32_t>(1)
+                                                    .Put(std::string_view())
+                                                    .Put(std::string_view())
+                                                    .Put(false)
+                                                    .Bytes());
+            play.Frames(3);
+        };
+        warp("../x");
+        EXPECT_EQ(Scenes::Active(), "CampaignHub");
+        warp("CampaignGauntlet");
+        EXPECT_EQ(Scenes::Active(), "CampaignGauntlet") << "who flies through a gate takes the others along";
+        EXPECT_TRUE(game->Built);
+        run.defeatedBosses.insert("one of ours");
+
+        game->Leave("");
+        play.Frames(2);
+        EXPECT_FALSE(MatchInfo::Current().active);
+        EXPECT_EQ(run.runSeed, seed);
+        EXPECT_EQ(run.generatedPlanet, planet);
+        EXPECT_EQ(run.defeatedBosses, decltype(run.defeatedBosses){mine});
+    }
 }
 
 TEST(MatchRules, SidesTellWhoMayHurtWhomAndWhoHears)

@@ -209,7 +209,8 @@ void NetGame::OnHello(uint64_t client, NetReader& message)
     uint8_t slot = 0;
     while (Find(slot))
         ++slot;
-    Pilots.push_back({.slot = slot, .client = client, .name = name.empty() ? fmt::format("PILOT {}", slot + 1) : name, .side = side});
+    Pilots.push_back(
+        {.slot = slot, .client = client, .name = name.empty() ? fmt::format("PILOT {}", slot + 1) : name, .side = side});
     Session.SendTo(client, Begin(Msg::Welcome, LocalSlot).Put(slot).Bytes(), Delivery::Sequenced);
     BroadcastRoster();
     Announce(Pilots.back().name + " JOINED");
@@ -412,8 +413,8 @@ void NetGame::AfterBuild(SandboxBootstrap& boot)
             CreateAvatar(pilot);
     Built = true;
     nextState = nextEnemy = 0;
-    Log::Info("Match built: {} seed {}, {} enemies, {} spawn points, layout check {:.2f}", ArenaName(Settings.arena), Seed,
-              enemies.size(), spawns.size(), LayoutChecksum());
+    Log::Info("Match built: {} seed {}, {} enemies, {} spawn points, layout check {:.2f}", Place(), Seed, enemies.size(),
+              spawns.size(), LayoutChecksum());
     if (!Session.IsHost())
         Broadcast(Begin(Msg::Built, LocalSlot), Delivery::Sequenced);
 }
@@ -437,17 +438,22 @@ void NetGame::Listen(SceneObject& built)
     Weapons::OwnShot::Over.Add(ears, [this] { FlushCarves(); });
     Gameplay::VoxelDroneAI::Killed.Add(ears, [this](Gameplay::VoxelDroneAI& drone) { OnEnemyKilled(drone); });
     Voxels::VoxelScene::Carving.Add(
-        ears, [this](Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius, Voxels::ShotKind shot, float power, float hardness) {
-            RecordCarve(world, a, b, radius, static_cast<int>(shot), power, hardness);
-        });
+        ears, [this](Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius, Voxels::ShotKind shot, float power,
+                     float hardness) { RecordCarve(world, a, b, radius, static_cast<int>(shot), power, hardness); });
     if (Session.IsHost())
-        Gameplay::EnemyBolt::Fired.Add(
-            ears, [this](Vec3 at, Vec3 way, float speed, float harm, SceneObject* owner, float ferocity) {
-                const int id = owner ? IdOf(owner->Get<Gameplay::VoxelDroneAI>()) : -1;
-                if (Built && id >= 0)
-                    Broadcast(Begin(Msg::EnemyShot, LocalSlot).Put(static_cast<uint16_t>(id)).Put(at).Put(way).Put(speed).Put(harm).Put(ferocity),
-                              Delivery::Reliable);
-            });
+        Gameplay::EnemyBolt::Fired.Add(ears,
+                                       [this](Vec3 at, Vec3 way, float speed, float harm, SceneObject* owner, float ferocity) {
+                                           const int id = owner ? IdOf(owner->Get<Gameplay::VoxelDroneAI>()) : -1;
+                                           if (Built && id >= 0)
+                                               Broadcast(Begin(Msg::EnemyShot, LocalSlot)
+                                                             .Put(static_cast<uint16_t>(id))
+                                                             .Put(at)
+                                                             .Put(way)
+                                                             .Put(speed)
+                                                             .Put(harm)
+                                                             .Put(ferocity),
+                                                         Delivery::Reliable);
+                                       });
     if (MatchInfo::Current().isCoop)
         Gameplay::SectorGate::Flown.Add(ears, [this](const Gameplay::SectorGate& gate) {
             Broadcast(Begin(Msg::SectorWarp, LocalSlot)

@@ -105,6 +105,7 @@ public:
     void HitPilot(RemotePilot& pilot, Gameplay::HitKind kind, float amount, Vec3 from);
 
     static const char* ArenaName(Arena arena);
+    const char* Place() const { return Settings.mode == MatchMode::CoopCampaign ? "CAMPAIGN" : ArenaName(Settings.arena); }
     static std::string Clean(std::string_view name);
 
 protected:
@@ -128,7 +129,7 @@ private:
     void Dispatch(Msg kind, uint8_t from, uint64_t sender, NetReader& message, std::span<const std::byte> whole);
     void Broadcast(const ByteWriter& message, Delivery how);
     void Relay(std::span<const std::byte> message, Delivery how, uint64_t except) { Session.SendToAll(message, how, except); }
-    void Tell(const std::string& text); ///< here
+    void Tell(const std::string& text);     ///< here
     void Announce(const std::string& text); ///< everywhere; the host's alone
 
     // The match

@@ -217,7 +217,8 @@ void NetView::DrawSides(NetGame& match, const Rect& area)
         sheet.Box(row, chosen ? ChosenFill : ButtonFill, chosen ? Gold : Sheet::Faded(colour, 0.6f), chosen ? 3 : 2);
         Sheet::Fill(sheet.R({row.x + 14, row.y + 14, 20, 20}), colour);
         Label({row.x + 46, row.y + 10, row.width - 56, 28}, NetRules::Label(side), 20, chosen ? Gold : Ink);
-        Label({row.x + 16, row.y + 44, row.width - 32, height - 48}, NetRules::Explain(side), 14, Dim, Anchor::TopLeft, false, true);
+        Label({row.x + 16, row.y + 44, row.width - 32, height - 48}, NetRules::Explain(side), 14, Dim, Anchor::TopLeft, false,
+              true);
         buttons.push_back({sheet.R(row), [&match, side] { match.SetSide(side); }});
     }
 }
@@ -241,13 +242,15 @@ void NetView::DrawFront(NetGame& match)
     TextField({584, 390, 432, 52}, Field::Address, addressText);
     Button({584, 458, 432, 64}, "JOIN", 26, free, [this] { JoinTyped(); });
     Label({584, 550, 432, 180},
-          fmt::format("Across the internet by address, the host's router must forward UDP port {} to the host's PC, or both PCs join "
-                      "one VPN.",
-                      NetSession::DefaultPort),
+          fmt::format(
+              "Across the internet by address, the host's router must forward UDP port {} to the host's PC, or both PCs join "
+              "one VPN.",
+              NetSession::DefaultPort),
           15, Dim, Anchor::TopLeft, false, true);
 
     Panel(1080, "ONLINE  (room list)");
-    Label({1104, 188, 432, 200}, "The list of online rooms is off in this build. Play by address.", 17, Ink, Anchor::TopLeft, false, true);
+    Label({1104, 188, 432, 200}, "The list of online rooms is off in this build. Play by address.", 17, Ink, Anchor::TopLeft,
+          false, true);
 
     const std::string& status = match.Session.Status().empty() ? match.RoomMessage : match.Session.Status();
     Label({40, 768, 1520, 28}, status, 18, free ? Alert : Cyan, Anchor::Centre);
@@ -262,7 +265,10 @@ void NetView::DrawFront(NetGame& match)
 std::string NetView::VoiceStatus(const NetGame& match, std::string_view whileOpen) const
 {
     const VoiceChat& voice = *match.Voice;
-    return !voice.Problem.empty() ? voice.Problem : voice.OpenMic ? std::string(whileOpen) : voice.Talking() ? "YOU ARE TALKING" : "";
+    return !voice.Problem.empty() ? voice.Problem
+           : voice.OpenMic        ? std::string(whileOpen)
+           : voice.Talking()      ? "YOU ARE TALKING"
+                                  : "";
 }
 
 void NetView::DrawPilots(NetGame& match)
@@ -274,16 +280,18 @@ void NetView::DrawPilots(NetGame& match)
         sheet.Box({64, y, 432, 72}, ButtonFill, Sheet::Faded(colour, 0.8f), 2);
         Sheet::Fill(sheet.R({78, y + 22, 28, 28}), colour);
         Label({122, y + 8, 300, 30}, pilot.name + (pilot.slot == match.LocalSlot ? "  (YOU)" : ""), 21, Ink);
-        Label({122, y + 40, 300, 24}, std::string(NetRules::Label(pilot.side)) + (pilot.slot == 0 ? "  ·  HOST" : ""), 15, colour);
+        Label({122, y + 40, 300, 24}, std::string(NetRules::Label(pilot.side)) + (pilot.slot == 0 ? "  ·  HOST" : ""), 15,
+              colour);
         if (match.Voice->Speaking(pilot.slot))
             Label({396, y, 86, 72}, "TALKING", 15, Gold, Anchor::Right);
         y += 84;
     }
-    Label({64, 560, 432, 180},
-          "VOICE\nHold V to talk to your team (everyone, if you have no team).\nHold B to talk to everyone.\nF10 keeps the microphone "
-          "open.\n" +
-              VoiceStatus(match, "OPEN MIC IS ON"),
-          16, Dim, Anchor::TopLeft, false, true);
+    Label(
+        {64, 560, 432, 180},
+        "VOICE\nHold V to talk to your team (everyone, if you have no team).\nHold B to talk to everyone.\nF10 keeps the microphone "
+        "open.\n" +
+            VoiceStatus(match, "OPEN MIC IS ON"),
+        16, Dim, Anchor::TopLeft, false, true);
 }
 
 void NetView::DrawSettings(NetGame& match)
@@ -345,7 +353,7 @@ void NetView::Gui()
     sheet.BeginDrawing(MenuOpen() ? OverAll : OverCockpit);
     if (match->InMatch && !match->Built) {
         Sheet::Fill(Sheet::WholeScreen(), Backdrop);
-        return Label({0, 420, 1600, 60}, fmt::format("BUILDING {}...", NetGame::ArenaName(match->Settings.arena)), 36, Cyan, Anchor::Centre);
+        return Label({0, 420, 1600, 60}, fmt::format("BUILDING {}...", match->Place()), 36, Cyan, Anchor::Centre);
     }
     if (match->InMatch)
         DrawMatch(*match);

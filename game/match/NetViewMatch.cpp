@@ -107,10 +107,10 @@ void NetView::DrawMatchMenu(NetGame& match)
 {
     sheet.Box({550, 240, 500, 390}, {0.02f, 0.07f, 0.12f, 0.92f}, Cyan, 2);
     Label({550, 256, 500, 40}, "MATCH MENU", 30, Cyan, Anchor::Centre);
-    Label({550, 298, 500, 24}, std::string(NetGame::ArenaName(match.Settings.arena)) + "  ·  the match keeps running", 16, Dim,
-          Anchor::Centre, false);
+    Label({550, 298, 500, 24}, std::string(match.Place()) + "  ·  the match keeps running", 16, Dim, Anchor::Centre, false);
     Button({610, 344, 380, 60}, "BACK TO THE FIGHT  (F2)", 22, true, Close);
-    Label({550, 420, 500, 24}, std::string("V team voice  ·  B everyone  ·  F10 open mic") + (match.Voice->OpenMic ? " (on)" : ""), 16, Ink,
+    Label({550, 420, 500, 24},
+          std::string("V team voice  ·  B everyone  ·  F10 open mic") + (match.Voice->OpenMic ? " (on)" : ""), 16, Ink,
           Anchor::Centre, false);
     if (match.Session.IsHost())
         Label({550, 452, 500, 24}, "You are the host: leaving ends the match for everyone.", 15, Gold, Anchor::Centre, false);
