@@ -8,6 +8,7 @@
 #include "game/levels/LevelScenes.h"
 #include "game/match/NetGame.h"
 #include "game/match/NetRules.h"
+#include "game/match/NetView.h"
 #include "game/match/RemotePilot.h"
 #include "game/net/Adpcm.h"
 #include "game/pilot/PlayerVitals.h"
@@ -269,6 +270,43 @@ TEST_F(Match, ACampaignTogetherIsTheSameForAllAndLeavesOnesOwnAsItWas)
         EXPECT_EQ(run.generatedPlanet, planet);
         EXPECT_EQ(run.defeatedBosses, decltype(run.defeatedBosses){mine});
     }
+}
+
+TEST(MatchScreens, APilotNamesHimselfAndOpensARoom)
+{
+    constexpr float Unit = 320.0f / 1600; // of the menu's sheet
+    Play play(true);
+    NetGame::Boot();
+    NetGame& game = *NetGame::Instance();
+    const auto press = [&](auto what) {
+        Input::Press(what, true);
+        play.Frame();
+        Input::Press(what, false);
+        play.Frame();
+    };
+    const auto click = [&](Vec2 at) {
+        Input::PlaceMouse(at * Unit);
+        press(MouseButton::Left);
+    };
+    press(Key::F2);
+    ASSERT_TRUE(NetView::MenuOpen());
+    play.Frame();
+    click({280, 206});
+    ASSERT_TRUE(NetView::Typing());
+    for (size_t i = game.Handle.size(); i > 0; --i)
+        press(Key::Backspace);
+    Input::FeedText("ace;7");
+    play.Frame();
+    press(Key::Enter);
+    EXPECT_EQ(game.Handle, "ACE7");
+    click({800, 216});
+    EXPECT_TRUE(game.InRoom) << game.Session.Status();
+    ASSERT_EQ(game.Pilots.size(), 1);
+    EXPECT_EQ(game.Pilots[0].name, "ACE7");
+    play.Frame();
+    click({640, 842});
+    EXPECT_FALSE(game.InRoom);
+    EXPECT_EQ(game.Session.State(), LinkState::Offline);
 }
 
 TEST(MatchRules, SidesTellWhoMayHurtWhomAndWhoHears)

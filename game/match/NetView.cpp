@@ -34,7 +34,7 @@ void NetView::Open()
     const auto* match = NetGame::Instance();
     if (!instance || !match)
         return;
-    instance->focus = Field::None;
+    instance->Edit(Field::None);
     instance->nameText = match->Handle;
     instance->addressText = Settings::GetString(AddressKey, "127.0.0.1");
 }
@@ -44,7 +44,7 @@ void NetView::Close()
     Focus::Take(Focus::MatchMenu, false);
     if (!instance)
         return;
-    instance->focus = Field::None;
+    instance->Edit(Field::None);
     instance->Pause();
     const auto* match = NetGame::Instance();
     if (match && match->InMatch && !NetAutoTest::IsWanted())
@@ -110,7 +110,7 @@ void NetView::ReadKeys()
         if (focus == Field::None)
             return Close();
         CommitName();
-        focus = Field::None;
+        Edit(Field::None);
         return;
     }
     if (focus == Field::None)
@@ -120,8 +120,18 @@ void NetView::ReadKeys()
         if (focus == Field::Address)
             JoinTyped();
         CommitName();
-        focus = Field::None;
+        Edit(Field::None);
     }
+}
+
+/// The window system's own typing, with its accents and suggestions, runs only while there is a field for it.
+void NetView::Edit(Field field)
+{
+    if (field != Field::None && focus == Field::None)
+        Input::StartText();
+    if (field == Field::None && focus != Field::None)
+        Input::StopText();
+    focus = field;
 }
 
 void NetView::ReadText()
@@ -151,7 +161,7 @@ void NetView::Click()
 {
     Input::Swallow(MouseButton::Left);
     CommitName();
-    focus = Field::None;
+    Edit(Field::None);
     for (auto target = buttons.rbegin(); target != buttons.rend(); ++target)
         if (target->area.Contains(Input::MousePosition())) {
             const auto action = target->action; // it may draw the menu anew
@@ -203,7 +213,7 @@ void NetView::TextField(const Rect& r, Field field, const std::string& value)
     const bool own = focus == field, caret = own && std::fmod(Time::Real(), 1.0) < 0.5;
     sheet.Box(r, {0.01f, 0.03f, 0.06f, 1}, own ? Gold : Sheet::Faded(Cyan, 0.6f), own ? 3 : 2);
     Label({r.x + 16, r.y, r.width - 32, r.height}, value + (caret ? "|" : ""), 24, Ink);
-    buttons.push_back({sheet.R(r), [this, field] { focus = field; }});
+    buttons.push_back({sheet.R(r), [this, field] { Edit(field); }});
 }
 
 void NetView::DrawSides(NetGame& match, const Rect& area)
