@@ -49,6 +49,7 @@ constexpr std::pair<SoundId, SoundId> ToldApart[] = {
     {SoundId::HeavyThump, SoundId::MissileThump},    {SoundId::MissileBlast, SoundId::CanisterBlast},
     {SoundId::CanisterBlast, SoundId::ReactorBlast}, {SoundId::DroneExplode, SoundId::CanisterBlast},
     {SoundId::DroneShot, SoundId::HeavyImpact},      {SoundId::Collapse, SoundId::ReactorBlast},
+    {SoundId::HiveBed, SoundId::CaveBed},
 };
 constexpr float ToldApartBy = 4.5f; ///< decibels
 

@@ -58,6 +58,7 @@ enum class SoundId : int32_t {
     CanisterBlast,
     LowShield,
     ArcHazard,
+    HiveBed,
     End
 };
 

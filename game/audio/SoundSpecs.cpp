@@ -62,6 +62,7 @@ constexpr Spec Specs[] = {
     {CanisterBlast,     1,     1,     0.04f, 0.08f, 14, 140, 2, 0,     None,          nullptr},
     {LowShield,         0.45f, 1,     0,     0,     0,  0,   1, 0,     None,          ProceduralAudio::LowShield},
     {ArcHazard,         0.9f,  1,     0,     0,     6,  65,  3, 0,     None,          nullptr},
+    {HiveBed,           0.35f, 1,     0,     0,     0,  0,   3, 0,     None,          nullptr},
 };
 // clang-format on
 

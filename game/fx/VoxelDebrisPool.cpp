@@ -71,12 +71,13 @@ MovingBody* VoxelDebrisPool::Spawn(Vec3 position, Vec3 velocity, Vec3 spin, Voxe
         return nullptr;
     Random& dice = EffectRandom();
     Debris::Look look;
-    look.emission = Palette::Emission(type);
+    const auto& material = (materials.empty() ? Voxels::VoxelWorld::Palette() : materials)[static_cast<size_t>(type)];
+    look.emission = Color(Vec3(material.emission), 1);
     if (Emergency::Active())
         look.emission *= Palette::BackupScale(type);
     if (std::max({look.emission.r, look.emission.g, look.emission.b}) < 0.15f)
         look.emission *= shade;
-    look.albedo = Color(Voxels::VoxelColors::Shown(Vec3(Palette::Albedo(type)) * shade), 1);
+    look.albedo = Color(Voxels::VoxelColors::Shown(Vec3(material.albedo) * shade), 1);
     look.glow = Clamp01(Glow(type, glow));
     look.coolSeconds = whiteHot ? WhiteHotSeconds : coolSeconds;
     look.hotSeconds = whiteHot ? WhiteHotSeconds : hotSeconds;

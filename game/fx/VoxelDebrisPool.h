@@ -5,6 +5,7 @@
 #include "game/voxels/VoxelWorld.h"
 
 #include <memory>
+#include <span>
 #include <vector>
 
 namespace Engine {
@@ -26,6 +27,7 @@ public:
     Vec2 lifetime{3.5f, 6};       ///< seconds, from and to
     float coolSeconds = 1.4f;     ///< in which the light of a glowing material dies
     float hotSeconds = 1.7f;      ///< in which its heat dies
+    std::span<const Voxels::VoxelPaletteEntry> materials; ///< as they look in this level; none: as everywhere
 
     /// Throws one cube: `glow` is how hot it is (0..1), `shade` how light the place it comes from, `spin` in radians a
     /// second. Answers with its body, or none when the pool is off.

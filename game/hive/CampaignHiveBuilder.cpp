@@ -8,10 +8,14 @@
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/ShieldSpark.h"
+#include "game/caves/CaveAir.h"
 #include "game/common/SeededStream.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/UlmecSpawnerBeacon.h"
+#include "game/fx/VoxelDebrisPool.h"
 #include "game/hazards/ElectricalArcHazard.h"
+#include "game/hive/HiveMaterials.h"
+#include "game/hive/HiveMist.h"
 #include "game/hive/HivePlan.h"
 #include "game/lamps/FacilityLight.h"
 #include "game/lamps/TrailBeacon.h"
@@ -54,6 +58,7 @@ VoxelWorld& BuildRock(SceneObject& root, const HivePlan& plan, Vec3 noise)
 
     VoxelWorld& rock = Building::NewTerrain(root, "Campaign Insect Hive (0.5 m)", origin, size, Vs);
     rock.Weathering = 0.45f;
+    rock.Materials = HiveMaterials();
     const VaultBranchFillJob job{
         .prims = plan.prims, .origin = origin, .voxelSize = Vs, .seedOffset = noise, .style = VaultBranchFillJob::StyleHive};
     rock.Fill([&](Voxels::ChunkCells& chunk) { job.Execute(chunk); }, false);
@@ -66,9 +71,13 @@ VoxelWorld& BuildRock(SceneObject& root, const HivePlan& plan, Vec3 noise)
 
 void Furnish(SceneObject& root, VoxelWorld& rock, const HivePlan& plan)
 {
-    for (const auto& [at, color, intensity, range] : plan.lights)
-        Facility::FacilityLight::BindToWorld(&Building::AddLight(root, "Hive Light", at, color, intensity, range), &rock, at,
-                                             3.2f);
+    auto& air = root.Add<Sandbox::CaveAir>();
+    for (const auto& [at, color, intensity, range] : plan.lights) {
+        Light& lamp = Building::AddLight(root, "Hive Light", at, color, intensity, range);
+        Facility::FacilityLight::BindToWorld(&lamp, &rock, at, 3.2f);
+        air.Add(lamp, nullptr);
+    }
+    root.Add<HiveMist>();
     for (const auto& [at, label] : plan.plugs)
         ScanTarget::Create(root, at, ScanKind::WeakWall, label).WatchBarrier(rock, 3, 0.55f);
     for (const auto& [at, label] : plan.secrets)
@@ -157,6 +166,8 @@ void CampaignHiveBuilder::BuildAll(SceneObject& root, const LevelOrder& order)
 {
     const HivePlan plan(order.Tier());
     VoxelWorld& rock = BuildRock(root, plan, NoiseOffset(order));
+    if (auto* debris = FX::VoxelDebrisPool::Instance())
+        debris->materials = HiveMaterials();
     Furnish(root, rock, plan);
     PlacePedestals(root, plan);
     PlaceEnemies(root, plan, order.Tier());

@@ -17,7 +17,7 @@ constexpr Air Rock{
 constexpr Air Hall{
     {0.050f, 0.056f, 0.072f, 1}, {0.036f, 0.040f, 0.052f, 1}, {0.022f, 0.022f, 0.026f, 1}, {0.014f, 0.017f, 0.024f, 1}, 0.005f};
 constexpr Air Nest{
-    {0.036f, 0.024f, 0.050f, 1}, {0.026f, 0.018f, 0.036f, 1}, {0.022f, 0.012f, 0.020f, 1}, {0.018f, 0.008f, 0.024f, 1}, 0.012f};
+    {0.030f, 0.046f, 0.034f, 1}, {0.036f, 0.034f, 0.022f, 1}, {0.040f, 0.024f, 0.010f, 1}, {0.010f, 0.018f, 0.012f, 1}, 0.012f};
 constexpr Air Dusk{
     {0.10f, 0.11f, 0.16f, 1}, {0.12f, 0.09f, 0.08f, 1}, {0.04f, 0.035f, 0.035f, 1}, {0.16f, 0.11f, 0.10f, 1}, 0.0022f};
 
@@ -36,7 +36,7 @@ constexpr Level Levels[] = {
     {Layout::CampaignFacility,     "CampaignFacility",     "SECTOR FACILITY",      "facility",     &Hall, {0, 3.5f, -3},    Setting::Facility,   SoundId::FacilityHum, Yes,  No,  Yes,  Yes,    "Sandbox Root",              Build::Facility,        &FacilityGuide},
     {Layout::CampaignGauntlet,     "CampaignGauntlet",     "BREACH GAUNTLET",      "gauntlet",     &Hall, {0, 3.5f, -0.5f}, Setting::Facility,   SoundId::FacilityHum, Yes,  No,  Yes,  No,     "Sandbox Root",              Build::Gauntlet,        &GauntletGuide},
     {Layout::CampaignFusionCore,   "CampaignFusionCore",   "FUSION CORE",          "fusion vault", &Hall, Vault,            Setting::FusionRoom, SoundId::CaveBed,     Yes,  No,  Yes,  Yes,    "Sandbox Root",              Build::FusionCore,      &FusionCoreGuide},
-    {Layout::CampaignHive,         "CampaignHive",         "THE HIVE",             "hive",         &Nest, {0, 46, -2},      Setting::Open,       SoundId::CaveBed,     Yes,  No,  Yes,  No,     "Sandbox Root",              Build::Hive,            &HiveGuide},
+    {Layout::CampaignHive,         "CampaignHive",         "THE HIVE",             "hive",         &Nest, {0, 46, -2},      Setting::Open,       SoundId::HiveBed,     Yes,  No,  Yes,  No,     "Sandbox Root",              Build::Hive,            &HiveGuide},
     {Layout::CampaignFloatingCity, "CampaignFloatingCity", "FLOATING CITY",        "cave",         &Dusk, {52, 16, -72},    Setting::Open,       SoundId::None,        Yes,  Yes, No,   No,     "Sandbox Root",              Build::FloatingCity,    &FloatingCityGuide, {-52, 2, 72},  4000,    60},
 };
 // clang-format on

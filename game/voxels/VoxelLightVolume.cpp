@@ -44,12 +44,12 @@ Vec3 Spill(VoxelType type, Vec3 emission)
 Ref<VoxelLightVolume> VoxelLightVolume::active;
 bool VoxelLightVolume::stampRunning = false;
 
-std::vector<Vec4> VoxelLightVolume::BuildGiPalette(bool backupPower)
+std::vector<Vec4> VoxelLightVolume::BuildGiPalette(std::span<const VoxelPaletteEntry> materials, bool backupPower)
 {
     std::vector<Vec4> palette(256, Vec4{0}); // any byte finds an entry
     for (int i = 1; i < VoxelPalette::Count; ++i) {
         const auto type = static_cast<VoxelType>(i);
-        Vec3 emission = VoxelPalette::Get(type).emission;
+        Vec3 emission = materials[i].emission;
         if (backupPower) {
             emission *= VoxelPalette::BackupSpill(type);
             if (Largest(emission) < WeakestEmission)
@@ -113,6 +113,16 @@ VoxelLightVolume* VoxelLightVolume::BuildForRoot(SceneObject& root)
     return &volume;
 }
 
+const std::vector<Vec4>& VoxelLightVolume::GiPaletteOf(const VoxelWorld& world)
+{
+    if (world.Materials.empty())
+        return world.DataCoreSpillOff ? giNoCore : world.BackupPower ? giBackup : giPalette;
+    std::vector<Vec4>& own = giOwn[world.Materials.data()];
+    if (own.empty())
+        own = BuildGiPalette(world.Materials);
+    return own;
+}
+
 void VoxelLightVolume::InitializeGrid(const Bounds& all, const Worlds& worlds)
 {
     Release();
@@ -128,8 +138,9 @@ void VoxelLightVolume::InitializeGrid(const Bounds& all, const Worlds& worlds)
     grid.cellSize = cell;
     grid.origin = cell * glm::floor(all.min / cell);
     grid.Resize(glm::max(Int3{4}, Int3(glm::ceil((all.max - grid.origin) / cell))));
-    giPalette = BuildGiPalette(false);
-    giBackup = BuildGiPalette(true);
+    giPalette = BuildGiPalette(VoxelWorld::Palette());
+    giBackup = BuildGiPalette(VoxelWorld::Palette(), true);
+    giOwn.clear();
     giNoCore = giPalette;
     giNoCore[static_cast<size_t>(VoxelType::DataCore)] = Vec4{0};
     initialized = true;
@@ -171,8 +182,7 @@ Job VoxelLightVolume::ScheduleBoxJobs(LightBox box, const Worlds& worlds, int pr
         const float inverse = 1 / world.VoxelSize();
         Mat4 moved{1};
         moved[3] = Vec4(world.Nudged, 1);
-        const auto& palette = world.DataCoreSpillOff ? giNoCore : world.BackupPower ? giBackup : giPalette;
-        StampWorldLightJob stamp{grid, {first, end - first}, world.VoxelReader(), palette};
+        StampWorldLightJob stamp{grid, {first, end - first}, world.VoxelReader(), GiPaletteOf(world)};
         stamp.worldToVoxel = Mat4(Mat3(inverse)) * world.Pose().ToLocal() * moved;
         stamp.axisAligned = Angle(world.Pose().Rotation(), NoTurn) < 0.05f;
         stamp.worldOrigin = world.Pose().Position() - world.Nudged;

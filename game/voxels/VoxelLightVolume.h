@@ -3,6 +3,7 @@
 #include "engine/jobs/Jobs.h"
 #include "game/voxels/VoxelLightJobs.h"
 
+#include <map>
 #include <memory>
 #include <span>
 #include <vector>
@@ -44,7 +45,7 @@ public:
     /// Whether cells of this material light their surroundings.
     static bool IsGiEmitter(VoxelType type);
     /// Light by material; w is 1 for what emits.
-    static std::vector<Vec4> BuildGiPalette(bool backupPower);
+    static std::vector<Vec4> BuildGiPalette(std::span<const VoxelPaletteEntry> materials, bool backupPower = false);
 
     void Release();
     void RebuildDirtyNow();
@@ -64,6 +65,7 @@ private:
     static Bounds Built(VoxelWorld& world); ///< where it stood when it was built
     static void FinishStampOf(const VoxelWorld& world);
 
+    const std::vector<Vec4>& GiPaletteOf(const VoxelWorld& world);
     void InitializeGrid(const Bounds& all, const Worlds& worlds);
     void MarkDirtyBounds(const Bounds& bounds, int reach);
     /// The whole chain over a box of cells: clear, stamp every world, seeds, steps of light, texels.
@@ -74,6 +76,7 @@ private:
 
     LightGrid grid;
     std::vector<Vec4> giPalette, giBackup, giNoCore;
+    std::map<const VoxelPaletteEntry*, std::vector<Vec4>> giOwn; ///< of worlds whose materials look their own way
     std::shared_ptr<Texture> texture;
     bool initialized = false, hasDirty = false, jobRunning = false, uploadPending = false;
     Int3 pendingMin{0}, pendingMax{0};

@@ -1,5 +1,7 @@
 #pragma once
-#include "game/common/Korvane.h"
+#include "game/voxels/VoxelPalette.h"
+
+#include <span>
 
 namespace Korvane::Voxels {
 
@@ -16,6 +18,8 @@ struct VoxelLooks {
     bool TechGlitch = false;       ///< its lights tear and drop out
     bool BackupPower = false;      ///< its lamps are nearly dark
     bool DataCoreSpillOff = false; ///< its data cores light nothing around them
+    /// What the materials look like in it, and how they light the air; none: as everywhere. The table outlives the world.
+    std::span<const VoxelPaletteEntry> Materials;
 
     VoxelLooks& Looks() { return *this; }
     const VoxelLooks& Looks() const { return *this; }

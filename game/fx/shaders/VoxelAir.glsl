@@ -1,5 +1,5 @@
-// The air between the eye and a voxel surface: the scene's haze, the dusk that lies over open ground, and the vapour of
-// one great hall.
+// The air between the eye and a voxel surface: the scene's haze, the dusk that lies over open ground, the vapour of one great
+// hall, and the mist that creeps over the hive's floors.
 
 #ifdef DUSK
 uniform vec4 _KvnHazeColor, _KvnHazeSun; // away from the sun, and toward it
@@ -12,6 +12,11 @@ uniform vec4 _KvnHallMin, _KvnHallMax;   // a box; the distances where its vapou
 uniform vec4 _KvnHallHaze;               // colour and most
 #define Far Haze
 #define Tinted _KvnHallHaze
+#elif defined(MIST)
+uniform vec4 _KvnMist;                    // colour and most
+uniform vec4 _KvnMistSlope, _KvnMistPool; // of a place: 0 at the mist's surface, 1 where it is thickest
+#define Far Haze
+#define Tinted _KvnMist
 #else
 #define Far Haze
 #define Tinted Haze
@@ -31,6 +36,13 @@ vec2 Thickness(vec3 place)
 #elif defined(HALL)
     bool inside = all(greaterThan(place, _KvnHallMin.xyz)) && all(lessThan(place, _KvnHallMax.xyz));
     float vapour = inside ? _KvnHallHaze.a * smoothstep(_KvnHallMin.w, _KvnHallMax.w, length(place - Eye.xyz)) : 0.0;
+    return vec2(left * (1.0 - vapour), vapour / max(vapour + 1.0 - left, 0.001));
+#elif defined(MIST)
+    const float Near = 2.0, Whole = 14.0; // metres: one sees what one is about to touch
+    vec4 at = vec4(place, 1.0);
+    float swell = 0.14 * sin(place.x * 0.35 + Eye.w * 0.4) + 0.14 * sin(place.z * 0.27 - Eye.w * 0.3);
+    float depth = clamp(max(dot(at, _KvnMistSlope), dot(at, _KvnMistPool)) + swell, 0.0, 1.0);
+    float vapour = _KvnMist.a * depth * (2.0 - depth) * clamp((length(place - Eye.xyz) - Near) / Whole, 0.0, 1.0);
     return vec2(left * (1.0 - vapour), vapour / max(vapour + 1.0 - left, 0.001));
 #else
     return vec2(left, 0.0);

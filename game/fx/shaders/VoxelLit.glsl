@@ -2,6 +2,7 @@
 //: haze own
 //: when _KvnHazeParams DUSK
 //: when _KvnHallHaze HALL
+//: when _KvnMist MIST
 //: when _KvnWeather WEATHER
 //: near _KvnWhite _KvnWhiteCount
 //: value _BaseColor 1 1 1 1
