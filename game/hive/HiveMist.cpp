@@ -8,10 +8,10 @@ namespace Korvane::Monuments {
 void HiveMist::Enabled()
 {
     // The tunnels wind down at an even slope along z, their floors beside one plane; only the last chamber lies level.
-    constexpr float Slope = 0.4f, FloorAtEntry = 38, Pool = -5.5f, Thickness = 3.5f; // metres
-    ShaderGlobals().Set("_KvnMist", Vec4{0.05f, 0.085f, 0.045f, 0.8f});
+    constexpr float Slope = 0.4f, FloorAtEntry = 38, Thickness = 3.5f, Pool = 3, Depth = 8; // metres
+    ShaderGlobals().Set("_KvnMist", Vec4{0.042f, 0.088f, 0.036f, 0.75f});
     ShaderGlobals().Set("_KvnMistSlope", Vec4{0, -1, -Slope, FloorAtEntry + Thickness} / Thickness);
-    ShaderGlobals().Set("_KvnMistPool", Vec4{0, -1, 0, Pool + Thickness} / Thickness);
+    ShaderGlobals().Set("_KvnMistPool", Vec4{0, -1, 0, Pool} / Depth);
 }
 
 void HiveMist::ResetStatics() { ShaderGlobals().Set("_KvnMist", Vec4{0}); }

@@ -157,7 +157,9 @@ VoxelMeshJob VoxelWorld::CreateMeshJob() const
     return {
         .voxels = voxels.AsReader(),
         .heat = heat.AsReader(),
-        .palette = !Materials.empty() ? Materials : BackupPower ? BackupPalette() : Palette(),
+        .palette = !Materials.empty() ? Materials
+                   : BackupPower      ? BackupPalette()
+                                      : Palette(),
         .dims = Dims,
         .chunkSize = ChunkSize,
         .hidden = hiddenAir.get(),
