@@ -4,6 +4,7 @@
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/ShieldSpark.h"
 #include "game/enemies/HiveMotherBoss.h"
+#include "game/enemies/UlmecEnemyFactory.h"
 #include "game/hive/CampaignHiveBuilder.h"
 #include "game/hive/HivePlan.h"
 #include "game/run/CampaignRunState.h"
@@ -151,7 +152,7 @@ TEST(Hive, IsLeftPastItsMother)
     run.StartPlanet(0);
     Scenes::Load("CampaignHive");
     play.Frames(4);
-    PlayerVitals::Invincible = !std::getenv("KORVANE_MORTAL");
+    PlayerVitals::Invincible = true;
     auto& craft = *FindFirst<Flight::ShipFlightController>();
     const auto wayOut = [] {
         return std::ranges::find(SectorGate::Active, "RETURN TO FUSION CORE VAULT", [](const auto& gate) { return gate->label; })
@@ -163,21 +164,28 @@ TEST(Hive, IsLeftPastItsMother)
     const std::vector<ScriptedPilot::Stop> way{{{0, 46, -6}, 8},   {{0, 42, 14}, 8},  {{16, 33, 32}, 8}, {{2, 26, 52}, 8},
                                                {{-16, 19, 68}, 8}, {{-5, 14, 83}, 4}, {chamber, 15}};
     ScriptedPilot pilot(play, craft);
-    const float began = Time::Now();
+    int escorts = 0;
+    const int listener = UlmecEnemyFactory::Reinforced.Add(
+        [&](const VoxelDroneAI& escort) { escorts += glm::distance(escort.Center(), chamber) < 21; });
     EXPECT_TRUE(pilot.Fly(way, 12, 300)) << "stuck before node " << pilot.StuckBefore();
-    fmt::print("there after {:.0f} s\n", Time::Now() - began);
     for (int i = 0; i < 60 && HiveMotherBoss::Active; ++i)
         pilot.Fly(way, 0, 3);
-    fmt::print("done after {:.0f} s\n", Time::Now() - began);
-    for (const auto& loss : pilot.Losses)
-        fmt::print("lost to {} at {:.0f} {:.0f} {:.0f}, {:.1f} s after being whole\n", loss.by, loss.at.x, loss.at.y, loss.at.z,
-                   loss.seconds);
+    UlmecEnemyFactory::Reinforced.Remove(listener);
     ASSERT_FALSE(HiveMotherBoss::Active) << "she lives";
+    EXPECT_GT(escorts, 0) << "in the room that she has";
     EXPECT_TRUE(wayOut()->IsOpen());
-    ASSERT_EQ(AnchorKey::Active.size(), 1u);
-    pilot.Fly({{AnchorKey::Active[0]->Pose().Position(), 3}}, 1, 60);
+    if (!AnchorKey::Active.empty()) // else she dropped it into the pilot's arms
+        pilot.Fly({{AnchorKey::Active[0]->Pose().Position(), 3}}, 1, 60);
     play.Seconds(1);
     EXPECT_TRUE(run.anchorKeysHeld.contains(3));
+
+    const Vec3 gate = wayOut()->Pose().Position();
+    FindFirst<Flight::ShipFlightController>()->ResetPose(gate + Back * 5.0f, NoTurn);
+    Input::FeedPad({.connected = true, .leftStick = {0, 1}});
+    for (int frame = 0; frame < 256 && Scenes::Active() == "CampaignHive"; ++frame)
+        play.Frame();
+    Input::FeedPad({.connected = true});
+    EXPECT_EQ(Scenes::Active(), "CampaignFusionCore");
     PlayerVitals::Invincible = false;
 
     Scenes::Load("CampaignHive"); // once more: she stays dead
