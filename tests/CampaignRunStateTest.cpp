@@ -160,6 +160,12 @@ TEST(CampaignRunState, WaitsUnchangedWhileAMatchIsFlown)
     EXPECT_EQ(run.generatedPlanet, 7);
     EXPECT_EQ(run.dronesLost, 0);
     EXPECT_TRUE(run.unlockedDoors.contains("door"));
+
+    run.dronesLost = CampaignRunState::TotalDropshipDrones;
+    run.SetAside();
+    run.TakeBack();
+    EXPECT_EQ(run.dronesLost, 0) << "the expedition had failed";
+    EXPECT_NE(run.generatedPlanet, 7);
 }
 
 TEST(CampaignRunState, AWreckHoldsWhatTheDroneCarriedAndGivesItBackOnce)

@@ -61,6 +61,8 @@ void CampaignRunState::TakeBack()
     static_cast<CampaignRun&>(*this) = std::move(*aside);
     aside.reset();
     ShardCount::Known = std::move(shardsAside);
+    if (OutOfDrones())
+        ResetCampaign(); // a match between brings nobody back to life
 }
 
 // ---- Planets and sectors --------------------------------------------------------------------------------------------
