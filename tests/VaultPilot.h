@@ -85,17 +85,21 @@ public:
         return core.EmergencyExit && Fly({core.EmergencyExit->Pose().Position()}, 6);
     }
 
-    /// From point to point at full thrust; true when it has passed the last one, or was carried off there.
+    /// From point to point at full thrust, shooting at what is in the way; true when it has passed the last one, or was carried
+    /// off there.
     bool Fly(const std::vector<Vec3>& way, float seconds)
     {
         size_t next = 0;
         Input::Press(Key::W, true);
         for (float flown = 0; flown < seconds && ship && next < way.size(); flown += Frame) {
             ship->SetOrientation(LookRotation(way[next] - At()));
+            Input::Press(Key::Space,
+                         static_cast<bool>(Physics::Ray(At(), ship->Pose().Forward(), 6, KorvaneLayers::PlayerWeaponMask)));
             play.Frame();
             next += ship && glm::distance(At(), way[next]) < (next + 1 < way.size() ? 4 : 1);
         }
         Input::Press(Key::W, false);
+        Input::Press(Key::Space, false);
         return !ship || next == way.size();
     }
 

@@ -130,7 +130,8 @@ public:
         for (size_t i = 0; i < R.bays.size(); ++i) {
             const Bay& bay = R.bays[i];
             const Vec3 side = Normalised(Aside(bay.inward));
-            place(root, bay.mouth - bay.inward * 3.0f - Vec3{0, 1.5f, 0}, std::array{Down, side, -side}, i, 8);
+            const Vec3 besideShard = bay.mouth - bay.inward * 3.0f + side * 2.8f - Vec3{0, 1.5f, 0};
+            place(root, besideShard, std::array{Down, side, -side}, i, 8);
         }
     }
 
