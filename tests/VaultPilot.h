@@ -38,16 +38,16 @@ public:
         return !key;
     }
 
-    bool KillWarden()
+    /// Hunts it, wherever it flies.
+    bool Kill(Ref<Gameplay::VoxelDroneAI> foe)
     {
-        using Gameplay::FusionCoreBoss;
-        for (int attempt = 0; attempt < 30 && FusionCoreBoss::AnyAlive(); ++attempt) {
-            const Ref<Gameplay::VoxelDroneAI> brain = FusionCoreBoss::Alive.front()->Object().Get<Gameplay::VoxelDroneAI>();
-            if (GoTo(brain->Center(), 6, 16))
-                Shoot([&] { return ScriptedPilot::WeakSpot(*brain); }, [&] { return !brain || brain->IsDead(); }, 2);
-        }
-        return !FusionCoreBoss::AnyAlive();
+        const auto isDead = [&] { return !foe || foe->IsDead(); };
+        for (int attempt = 0; attempt < 30 && !isDead(); ++attempt)
+            if (GoTo(foe->Center(), 6, 16))
+                Shoot([&] { return ScriptedPilot::WeakSpot(*foe); }, isDead, 2);
+        return isDead();
     }
+    bool KillWarden() { return Kill(Gameplay::FusionCoreBoss::Alive.front()->Object().Get<Gameplay::VoxelDroneAI>()); }
 
     /// Sets a key into its lock, if it has one, and shoots the clamp in two.
     bool CutClamp()

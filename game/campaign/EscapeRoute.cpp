@@ -8,7 +8,7 @@ namespace {
 
 bool IsOpenWay(Vec3 from, Vec3 to)
 {
-    constexpr float Craft = 1;
+    constexpr float Craft = 0.7f;
     return !Physics::Line(from, to, KorvaneLayers::WallMask) &&
            !Physics::SphereCast(from, Craft, to - from, glm::distance(from, to), KorvaneLayers::WallMask);
 }
@@ -23,13 +23,13 @@ EscapeRoute::EscapeRoute(std::vector<Vec3> route) : points(std::move(route))
 
 Vec3 EscapeRoute::Target(Vec3 from) const
 {
-    constexpr float Step = 6, OnRoute = 8, Least = 12;
+    constexpr float Step = 4, OnRoute = 8, Least = 12;
     const auto [along, away] = Nearest(from);
     const float begin = away < OnRoute ? along + Least : 0; // rubble on the way must not hold the marker
     for (float ahead = length; ahead > begin; ahead -= Step)
         if (const Vec3 place = At(ahead); IsOpenWay(from, place))
             return place;
-    return At(away < OnRoute ? begin : along + Ahead);
+    return At(away < OnRoute ? begin : along);
 }
 
 std::pair<float, float> EscapeRoute::Nearest(Vec3 from) const

@@ -10,14 +10,12 @@ namespace Korvane::Gameplay {
 /// The way out of a level, as a line of points.
 class EscapeRoute {
 public:
-    static constexpr float Ahead = 30; ///< metres
-
     EscapeRoute() = default;
     explicit EscapeRoute(std::vector<Vec3> route);
 
     bool IsEmpty() const { return points.size() < 2; }
     Vec3 Start() const { return points.front(); }
-    /// The farthest point of it to which one can fly straight. Who sees none is led on from where the way passes nearest.
+    /// The farthest point of it to which one can fly straight. Who sees none is led to where it passes nearest.
     Vec3 Target(Vec3 from) const;
 
 private:

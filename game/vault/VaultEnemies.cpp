@@ -10,6 +10,7 @@
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
 using namespace Gameplay;
+using Voxels::VoxelWorld;
 
 namespace {
 
@@ -86,7 +87,8 @@ void SpawnDrones(SceneObject& root, Report& R, bool campaignMode)
     }
     for (const Vec3 at : garrison.archons)
         add(UlmecTier::Archon, at);
-    guards.insert(guards.end(), R.branchEnemies.begin(), R.branchEnemies.end());
+    for (const auto& [tier, at, parent] : R.branchEnemies) // a plan knows nothing of the rock's roughness
+        guards.push_back({tier, VoxelWorld::EnsureOpenAir(at, 0.9f, 5), parent});
 
     for (const auto& [tier, pos, parent] : guards) {
         const auto* drone = UlmecEnemyFactory::Build(*parent, tier, pos, Facing(pos));
