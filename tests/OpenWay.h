@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <queue>
+#include <tuple>
 #include <unordered_map>
 #include <vector>
 
@@ -27,12 +28,13 @@ inline std::vector<Engine::Vec3> OpenWay(Engine::Vec3 from, Engine::Vec3 to,
     };
     std::unordered_map<uint64_t, Place> places;
     struct Entry {
-        float length; ///< at least, of a way that leads over it
+        int length; ///< at least, of a way that leads over it
+        int left;   ///< of that
         Int3 at;
-        bool operator<(const Entry& other) const { return length > other.length; }
+        bool operator<(const Entry& other) const { return std::tie(length, left) > std::tie(other.length, other.left); }
     };
     const Int3 start(glm::round(from / Step)), goal(glm::round(to / Step));
-    std::priority_queue<Entry> open({}, {{0, start}});
+    std::priority_queue<Entry> open({}, {{0, 0, start}});
     places[key(start)] = {true, 0, start};
     while (!open.empty() && open.top().at != goal) {
         const Int3 at = open.top().at;
@@ -50,7 +52,9 @@ inline std::vector<Engine::Vec3> OpenWay(Engine::Vec3 from, Engine::Vec3 to,
                 continue;
             known->second.steps = steps;
             known->second.before = at;
-            open.push({static_cast<float>(steps) + glm::distance(Vec3(next), Vec3(goal)), next});
+            const Int3 away = glm::abs(goal - next);
+            const int left = away.x + away.y + away.z;
+            open.push({steps + left, left, next});
         }
     }
     std::vector<Vec3> way;
