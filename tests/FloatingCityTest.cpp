@@ -3,6 +3,7 @@
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/FloatingCityMission.h"
 #include "game/campaign/FloatingCityVirusNode.h"
+#include "game/campaign/Guide.h"
 #include "game/campaign/MissionController.h"
 #include "game/city/DetachablePlatform.h"
 #include "game/city/FloatingCityBlueprint.h"
@@ -158,11 +159,13 @@ TEST_F(FloatingCity, RemembersWhatIsDoneAfterADeath)
         EXPECT_TRUE(Chain().TransmissionUnsealed());
         DieAndComeBack();
         EXPECT_TRUE(Chain().TransmissionUnsealed());
+        EXPECT_EQ(Guide::Next(At()).label, "TOP SPIRE TRANSMISSION NODE") << "the reactor is sealed yet";
         BreakSpire();
         EXPECT_TRUE(Chain().AiRescued);
         EXPECT_EQ(Chain().BaseReactorUnsealed(), wardenFirst);
         DieAndComeBack();
         EXPECT_TRUE(Chain().AiRescued);
+        EXPECT_EQ(Guide::Next(At()).label, wardenFirst ? "" : "ULMEC CORE WARDEN");
         if (!wardenFirst)
             BreakWarden();
         ASSERT_TRUE(Chain().BaseReactorUnsealed());

@@ -11,6 +11,7 @@ namespace Korvane::Gameplay {
 class ExitPortal;
 class FloatingCityVirusNode;
 class ReactorCore;
+class VoxelDroneAI;
 
 /// The chain of tasks in the floating city, on its root. A virus sits in each forest dome: once all are purged, the transmission
 /// node on the spire can be shot. That, and the end of the warden in the citadel, unseal the base reactor, whose blast begins the
@@ -20,6 +21,7 @@ public:
     std::vector<Ref<FloatingCityVirusNode>> subNodes;
     Ref<ReactorCore> transmissionNode, baseReactorCore;
     Ref<ExitPortal> extractionPortal;
+    Ref<VoxelDroneAI> warden;
 
     static FloatingCityMission* Current(); ///< of the level, or none
 

@@ -11,6 +11,7 @@
 #include "game/common/Colors.h"
 #include "game/enemies/HiveMotherBoss.h"
 #include "game/enemies/VoxelDroneAI.h"
+#include "game/reactor/ReactorCore.h"
 #include "game/run/CampaignRunState.h"
 
 namespace Korvane::Gameplay {
@@ -98,12 +99,19 @@ Goal NextInCity(Vec3 from)
 {
     const auto* city = FloatingCityMission::Current();
     const auto* mission = MissionController::Current();
-    const auto* node = city ? city->NearestActiveSubNode(from) : nullptr;
-    if (!node || (mission && mission->CurrentPhase != MissionController::Phase::Breach))
+    if (!city || (mission && mission->CurrentPhase != MissionController::Phase::Breach))
         return {};
-    const int total = city->DomeNodesTotal();
-    return {node->Center(), fmt::format("PURGE BIOSPHERE VIRUS ({}/{})", total - city->DomeNodesRemaining(), total),
-            {0.68f, 0.25f, 1, 1}};
+    constexpr Color Virus{0.68f, 0.25f, 1, 1};
+    if (const auto* node = city->NearestActiveSubNode(from)) {
+        const int total = city->DomeNodesTotal();
+        return {node->Center(), fmt::format("PURGE BIOSPHERE VIRUS ({}/{})", total - city->DomeNodesRemaining(), total), Virus};
+    }
+    // The reactor, to which the mission itself leads, is sealed until both are gone.
+    if (!city->AiRescued && city->transmissionNode)
+        return {city->transmissionNode->Center(), "TOP SPIRE TRANSMISSION NODE", Virus};
+    if (!city->BossDefeated && city->warden)
+        return {city->warden->Center(), "ULMEC CORE WARDEN", Colors::Danger};
+    return {};
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "game/city/CityKit.h"
 #include "game/city/FloatingCityCoreBoss.h"
 #include "game/enemies/UlmecEnemyFactory.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/facility/FacilityShell.h"
 #include "game/facility/FacilityStructures.h"
 #include "game/lamps/FacilityLight.h"
@@ -62,10 +63,12 @@ void PlaceReactorAndGuards(City& city, SceneObject& citadel)
     city.report.worlds.push_back(reactor.Object().Get<VoxelWorld>());
     city.mission.SetBaseReactor(reactor, AddShield(citadel, "BaseReactorShield", reactor.Center(), {14, 0.55f, 14}));
 
-    if (auto* warden = UlmecEnemyFactory::Build(citadel, UlmecTier::FusionBoss, {9, -2, 0}, LookRotation(Left)))
+    if (auto* warden = UlmecEnemyFactory::Build(citadel, UlmecTier::FusionBoss, {9, -2, 0}, LookRotation(Left))) {
         FloatingCityCoreBoss::Replace(*warden, Vault, 9);
-    else
+        city.mission.warden = warden->Object().Get<VoxelDroneAI>();
+    } else {
         city.mission.BossDefeated = true; // the run has killed it before
+    }
     UlmecEnemyFactory::BuildHunter(citadel, UlmecTier::Sentinel, {-24.5f, -8.5f, 0}, NoTurn);
     UlmecEnemyFactory::BuildHunter(citadel, UlmecTier::Stalker, {0, -8.5f, 25}, NoTurn);
 }

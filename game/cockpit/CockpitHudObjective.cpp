@@ -60,8 +60,8 @@ void CockpitHud::DrawBreach(const MissionController& mission, Vec2 top)
         Say(top, "SPIRE SEVERED  ·  CORE PLUNGING TO SUMP", 19, {1, 0.72f, 0.25f, 0.95f});
     else if (city && city->DomeNodesRemaining() > 0)
         Say(top,
-            fmt::format("RESCUE AI  ·  PURGE FOREST DOME VIRUS NODES ({}/{})", city->DomeNodesTotal() - city->DomeNodesRemaining(),
-                        city->DomeNodesTotal()),
+            fmt::format("RESCUE AI  ·  PURGE FOREST DOME VIRUS NODES ({}/{})",
+                        city->DomeNodesTotal() - city->DomeNodesRemaining(), city->DomeNodesTotal()),
             19, Canvas::Gold);
     else if (sever && sever->ClampsTotal() > 0)
         Say(top,
@@ -70,6 +70,8 @@ void CockpitHud::DrawBreach(const MissionController& mission, Vec2 top)
             19, Canvas::Gold);
     else if (const auto* key = FacilityKeycard::Wanted())
         Say(top, "OBJECTIVE  ·  FIND THE " + key->Label(), 19, key->KeyColor());
+    else if (const Goal first = city ? Guide::Next(cam->Pose().Position()) : Goal{})
+        Say(top, "OBJECTIVE  ·  DESTROY THE " + first.label, 19, Canvas::Gold);
     else
         Say(top, "OBJECTIVE  ·  DESTROY THE " + mission.ObjectiveName(), 19, Canvas::Gold);
 
