@@ -222,7 +222,8 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
     candidates.clear();
     for (size_t i = 0; i < grids.size(); ++i) {
         CellRenderer& grid = *grids[i];
-        if (!picture.bodies[i].shader || !(view.mask >> grid.Object().Layer() & 1) || (view.castersOnly && !grid.castsShadows) ||
+        if (!picture.bodies[i].shader || !(view.mask >> grid.Object().Layer() & 1) ||
+            (view.castersOnly && !(grid.castsShadows && view.ShowsShadowOf(grid.WorldBounds()))) ||
             !view.Sees(grid.WorldBounds()))
             continue;
         const float away = glm::distance(grid.Pose().Position(), view.position);

@@ -78,6 +78,7 @@ struct ViewDescription {
     std::array<Vec4, 6> planes{}; ///< left, right, bottom, top, near, far; inside is positive
     int mask = -1;
     bool castersOnly = false; ///< only meshes that cast shadows, drawn with `GraphicsDevice::DrawDepth`
+    float smallestCaster = 0; ///< metres; what is smaller throws no shadow that this view would show
     Camera::Clear clear = Camera::Clear::Color;
     Color background{0, 0, 0, 1};
     BatchRange opaque, sky, transparent, soft, additive, overlay;
@@ -86,6 +87,11 @@ struct ViewDescription {
     /// Sets the place, the directions, all matrices and the planes.
     void Aim(Vec3 from, Quat turn, const Mat4& by);
     bool Sees(const Bounds& box) const;
+    bool ShowsShadowOf(const Bounds& caster) const
+    {
+        const Vec3 size = caster.Size();
+        return std::max({size.x, size.y, size.z}) >= smallestCaster;
+    }
 };
 
 /// The part of a picture that a box covers, −1..1 both ways, and its depth; everything for one that reaches nearer than so

@@ -221,9 +221,10 @@ void ShadowPlan::AimSun(const LampDescription& lamp, Vec3 eye)
 /// `widest`: metres from the middle of the map to its edge, there where most of its shadows fall.
 void ShadowPlan::Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& projection, float widest)
 {
-    constexpr float Pixels = 3;
+    constexpr float Pixels = 3, SmallestPixels = 16; // of its wide maps' shadows a sun shows large ones alone
     ViewDescription view;
     view.castersOnly = true;
+    view.smallestCaster = sun ? SmallestPixels * 2 * widest / CellPicture::ShadowSize : 0;
     view.nearest = Nearest;
     view.Aim(from, turn, projection);
     if (map.lamp != lamp || view.viewProjection != map.view.viewProjection) {
@@ -312,7 +313,7 @@ bool ShadowPlan::IsReached(int layer, const Bounds& cells, const Mat4& toWorld) 
 void ShadowPlan::Touch(Map& map, const Change& change) const
 {
     const Bounds& place = change.place;
-    if (!map.view.Sees(place))
+    if (!map.view.Sees(place) || !map.view.ShowsShadowOf(place))
         return;
     Area area(OnScreen(map.view.viewProjection, place, Nearest));
     if (area.IsEmpty())

@@ -1,3 +1,4 @@
+#include "engine/render/CellRenderer.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/city/ArmCorridorFill.h"
@@ -128,6 +129,9 @@ void BuildCorridor(City& city, const Arm& arm)
     fill.obstacleZ = 0.34f * arm.hallLength;
     hall.Fill([&](Voxels::ChunkCells& chunk) { chunk.Each([&](Int3 cell) { return fill.At((Vec3(cell) + 0.5f) * Vs); }); });
     hall.TrimStorage();
+    Voxels::VoxelWorld::FlushAllDirtyNow();
+    constexpr float Inside = 260; // metres from its end: from further off one sees only the arm around it
+    hall.Picture()->seenTo = Inside;
     city.report.worlds.push_back(hall);
     city.report.hallWorlds.push_back(hall);
 

@@ -27,7 +27,7 @@ Vec3 FillGarden(VoxelWorld& ground, const Dome& plan, const ForestDomeFill& gard
     ground.AmbientOcclusion = ground.GreedyMeshing = true;
     ground.ShaderJitter = 1; // no leaf is like the next
     ground.Weathering = 0.6f;
-    ground.Fill([&](Voxels::ChunkCells& chunk) { garden.Fill(chunk, corner, vs); }, false);
+    ground.Fill([&](Voxels::ChunkCells& chunk) { garden.Fill(chunk, corner, vs, plan.CellSize()); }, false);
     return corner;
 }
 
@@ -38,7 +38,7 @@ void SimplifyFromAfar(SceneObject& dome, const Dome& plan, const ForestDomeFill&
     constexpr float Afar = 150, Coarser = 2;
     SceneObject& workshop = SceneObject::Create("Garden (model)");
     auto& model = workshop.Add<VoxelWorld>();
-    const Vec3 corner = FillGarden(model, plan, garden, Coarser * ground.VoxelSize());
+    const Vec3 corner = FillGarden(model, plan, garden, Coarser * plan.CellSize());
     model.MarkAllDirty();
     model.RebuildDirtyNow();
     SceneObject& object = SceneObject::Create(plan.name + "_Afar", dome);
@@ -62,7 +62,7 @@ void BuildGarden(City& city, SceneObject& dome, const Dome& plan, const ForestDo
     constexpr int Shell = 5; // cells
     SceneObject& object = SceneObject::Create(plan.name + "_Voxels", dome);
     auto& ground = object.Add<VoxelWorld>();
-    object.Pose().SetLocalPosition(FillGarden(ground, plan, garden, plan.isMainObjective ? 0.5f : 0.65f));
+    object.Pose().SetLocalPosition(FillGarden(ground, plan, garden, plan.CellSize()));
     Voxels::HollowCoreUtility::StampHollowCore(ground, Shell, false);
     ground.TrimStorage();
     ground.MarkAllDirty();

@@ -76,6 +76,8 @@ struct Dome {
     bool isMainObjective = false;
     std::vector<Ref<MeshRenderer>> conduits; ///< that lead to its virus
     int seedOffset = 0;
+
+    float CellSize() const { return isMainObjective ? 0.5f : 0.65f; }
 };
 void BuildForestDome(City& city, SceneObject& parent, const Dome& dome);
 void BuildDomeShellPanes(SceneObject& parent, float radius, float deckY, float domeHeight, bool underConstruction, float turn);

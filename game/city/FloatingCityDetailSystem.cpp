@@ -85,7 +85,7 @@ FloatingCityDetailSystem& FloatingCityDetailSystem::Create(SceneObject& city, co
 
 void FloatingCityDetailSystem::Build(const FloatingCityBlueprint& blueprint, const std::vector<Ref<SceneObject>>& detachableRoots)
 {
-    std::map<std::array<int, 3>, std::vector<int>> cells;
+    std::map<std::array<int, 4>, std::vector<int>> cells;
     std::vector<std::vector<int>> groups(detachableRoots.size());
     for (int i = 0; i < static_cast<int>(blueprint.tier2Islands.size()); ++i) {
         const auto& island = blueprint.tier2Islands[i];
@@ -95,11 +95,13 @@ void FloatingCityDetailSystem::Build(const FloatingCityBlueprint& blueprint, con
             groups[group - 1].push_back(i);
             continue;
         }
-        const Int3 cell(glm::floor(island.center / CellSize));
-        cells[{cell.x, cell.y, cell.z}].push_back(i);
+        // Lamps are few corners but many materials: these are drawn together over a wider space, and beacons as one.
+        const float size = island.bucket == 0 ? CellSize : island.bucket < FirstBeacon ? 4 * CellSize : 100 * CellSize;
+        const Int3 cell(glm::floor(island.center / size + 0.5f));
+        cells[{static_cast<int>(size), cell.x, cell.y, cell.z}].push_back(i);
     }
     for (const auto& [cell, islands] : cells)
-        BuildChunk(Object(), fmt::format("DetailChunk_{}_{}_{}", cell[0], cell[1], cell[2]), blueprint, islands);
+        BuildChunk(Object(), fmt::format("DetailChunk_{}_{}_{}_{}", cell[0], cell[1], cell[2], cell[3]), blueprint, islands);
     for (size_t i = 0; i < groups.size(); ++i)
         if (!groups[i].empty())
             BuildChunk(*detachableRoots[i], fmt::format("DetachDetail_{}", i + 1), blueprint, groups[i]);

@@ -21,7 +21,7 @@ namespace Korvane::Monuments {
 class FloatingCityDetailSystem : public Component {
 public:
     static constexpr int BucketCount = 17;   ///< materials; from the sixth on red beacons, which light up one after the other
-    static constexpr float CellSize = 30;    ///< metres that are drawn, or left out, together
+    static constexpr float CellSize = 40;    ///< metres that are drawn, or left out, together
     static constexpr float SmallBeyond = 70; ///< metres from the eye at which small things, and the sides of others, are left out
 
     int ActiveIslandCount = 0, DestroyedIslandCount = 0, RedBeaconIslandCount = 0;

@@ -152,7 +152,7 @@ ForestDomeFill::Column ForestDomeFill::ColumnAt(float x, float z) const
     return column;
 }
 
-VoxelType ForestDomeFill::At(const Column& column, float y, float voxelSize, std::span<const TreeSpec* const> near) const
+VoxelType ForestDomeFill::At(const Column& column, float y, float soil, std::span<const TreeSpec* const> near) const
 {
     const float deck = DeckY(), out = column.out;
     if ((column.approach && y < 6) || (column.shaft && y >= -4.5f))
@@ -173,7 +173,7 @@ VoxelType ForestDomeFill::At(const Column& column, float y, float voxelSize, std
         return out < 0.922f * R && y >= deck + 0.15f ? TrimGold : Obsidian;
     }
     if (y <= column.ground) {
-        if (y >= column.ground - std::max(1.5f, 3 * voxelSize))
+        if (y >= column.ground - std::max(1.5f, 3 * soil))
             return out > 0.855f * R ? Moss : column.leaf;
         return y < 0.68f * deck ? Obsidian : Charcoal;
     }
@@ -184,7 +184,7 @@ VoxelType ForestDomeFill::At(const Column& column, float y, float voxelSize, std
     return Air;
 }
 
-void ForestDomeFill::Fill(Voxels::ChunkCells& chunk, Vec3 corner, float voxelSize) const
+void ForestDomeFill::Fill(Voxels::ChunkCells& chunk, Vec3 corner, float voxelSize, float soil) const
 {
     constexpr size_t MostNear = 31;
     const auto place = [&](Int3 cell) { return corner + (Vec3(cell) + 0.5f) * voxelSize; };
@@ -200,7 +200,7 @@ void ForestDomeFill::Fill(Voxels::ChunkCells& chunk, Vec3 corner, float voxelSiz
             const Vec3 foot = place({x, chunk.min.y, z});
             const Column column = ColumnAt(foot.x, foot.z);
             for (int y = chunk.min.y; y < chunk.end.y; ++y)
-                chunk.Set({x, y, z}, At(column, place({x, y, z}).y, voxelSize, near));
+                chunk.Set({x, y, z}, At(column, place({x, y, z}).y, soil, near));
         }
 }
 

@@ -27,15 +27,15 @@ public:
     float GroundY(float x, float z) const;
     const std::vector<TreeSpec>& Trees() const { return trees; }
 
-    /// `corner`: of the world's first cell.
-    void Fill(Voxels::ChunkCells& chunk, Vec3 corner, float voxelSize) const;
+    /// `corner`: of the world's first cell. `soil`: the size of cells that tells how deep moss and leaves lie.
+    void Fill(Voxels::ChunkCells& chunk, Vec3 corner, float voxelSize, float soil) const;
 
 private:
     struct Column;
     float Hill(float x, float z) const;
     void PlantTrees(uint32_t seed);
     Column ColumnAt(float x, float z) const;
-    Voxels::VoxelType At(const Column& column, float y, float voxelSize, std::span<const TreeSpec* const> near) const;
+    Voxels::VoxelType At(const Column& column, float y, float soil, std::span<const TreeSpec* const> near) const;
 
     float R, turn;
     bool hasAirlock;

@@ -35,8 +35,8 @@ vec3 Deck(vec3 way, vec3 dusk)
     float calm = smoothstep(0.2, 0.6, Noise(at * 0.27 + 11.0)); // wide stretches hardly burn
     float height = shape + near * (0.22 * grain + 0.11 * fine - 0.16) + 0.24 * calm;
     float towardSun = Billows(at + normalize(_KvnSunDir.xz + vec2(0.001)) * 0.16); // what stands there throws its shadow here
-    float lit = clamp(0.5 + 2.2 * (shape - towardSun) + near * (grain - 0.5) * 0.9, 0.0, 1.6);
-    float thin = smoothstep(0.42, 0.12, height);
+    float lit = clamp(0.5 + 2.2 * (shape - towardSun) + near * ((grain - 0.5) * 0.9 + (fine - 0.5) * 0.5), 0.0, 1.6);
+    float thin = smoothstep(0.36, 0.08, height + 0.16 * near * (fine - 0.5));
     float breath = 0.75 + 0.25 * sin(Eye.w * 0.7 + 9.0 * grain + 4.0 * shape);
     vec3 cloud = dusk * (0.2 + 0.5 * height) + vec3(0.15, 0.052, 0.034) * lit * (0.25 + height);
     vec3 ember = vec3(0.62, 0.125, 0.018) * (thin * breath) + vec3(1.1, 0.42, 0.09) * (thin * thin * thin * fine);
