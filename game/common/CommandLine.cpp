@@ -34,9 +34,9 @@ std::vector<float> Numbers(const std::string& option, const std::string& text, c
     return numbers;
 }
 
-// Of the test that plays a match by itself.
+// Of matches, most of them for the test that plays one by itself.
 constexpr std::string_view MatchSwitches[]{"-online", "-quick", "-collapse"},
-    MatchValues[]{"-netautotest", "-screens", "-side", "-port", "-connect", "-arena", "-profile"};
+    MatchValues[]{"-netautotest", "-screens", "-side", "-port", "-connect", "-arena", "-profile", "-server"};
 
 bool IsOneOf(std::span<const std::string_view> names, std::string_view word)
 {
@@ -136,7 +136,7 @@ std::string CommandLine::Value(std::string_view name)
 
 std::string CommandLine::Usage(const std::vector<std::string>& scenes)
 {
-    return fmt::format("Usage: ./play [SCENE] [-fullscreen] [-size WIDTHxHEIGHT]\nScenes: {}.\n"
+    return fmt::format("Usage: ./play [SCENE] [-fullscreen] [-size WIDTHxHEIGHT] [-server NAME]\nScenes: {}.\n"
                        "docs/tools.md tells the options for those who build the game.\n",
                        fmt::join(scenes, ", "));
 }

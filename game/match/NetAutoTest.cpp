@@ -35,7 +35,7 @@ using Weapons::LaserWeapon;
 
 namespace {
 
-constexpr const char* Switch = "-netautotest";
+constexpr const char *Switch = "-netautotest", *HostName = "HOSTBOT";
 
 template <class... Args> void Say(fmt::format_string<Args...> text, Args&&... args)
 {
@@ -118,12 +118,19 @@ Routine NetAutoTest::Play()
         Shot("front");
     }
     NetView::Close();
-    game->SetHandle(hosting ? "HOSTBOT" : "JOINBOT");
+    game->SetHandle(hosting ? HostName : "JOINBOT");
     game->SetSide(WantedSide());
     const double deadline = Time::Real() + Patience;
+    const bool online = CommandLine::Has("-online");
 
     if (hosting) {
-        game->Host(WholeNumber(CommandLine::Value("-port")).value_or(NetSession::DefaultPort));
+        if (online) {
+            game->HostOnline();
+            while (!game->InRoom && Time::Real() < deadline)
+                co_await NextFrame();
+        } else {
+            game->Host(WholeNumber(CommandLine::Value("-port")).value_or(NetSession::DefaultPort));
+        }
         Say("hosting: {}", game->Session.Status());
         while (game->Pilots.size() < 2 && Time::Real() < deadline)
             co_await NextFrame();
@@ -144,9 +151,11 @@ Routine NetAutoTest::Play()
     } else {
         const std::string address = CommandLine::Value("-connect");
         while (!game->InRoom && Time::Real() < deadline) {
-            if (game->Session.State() == LinkState::Offline)
+            if (game->Session.State() == LinkState::Offline && online)
+                JoinListed();
+            else if (game->Session.State() == LinkState::Offline)
                 game->Join(address.empty() ? "127.0.0.1" : address);
-            co_await RealSeconds(1);
+            co_await RealSeconds(online ? 3 : 1);
         }
         if (!game->InRoom) {
             Say("FAIL could not join: {} {}", game->Session.Status(), game->RoomMessage);
@@ -190,6 +199,16 @@ Routine NetAutoTest::Play()
     Summary();
     co_await RealSeconds(3);
     App::Quit();
+}
+
+void NetAutoTest::JoinListed()
+{
+    const auto& rooms = game->Session.Rooms;
+    const auto found = std::ranges::find(rooms, HostName, &OpenRoom::host);
+    if (found == rooms.end())
+        return game->Session.RefreshRooms();
+    Say("found the room among {}", rooms.size());
+    game->JoinOnline(std::string(found->id));
 }
 
 Routine NetAutoTest::Tour()

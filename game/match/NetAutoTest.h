@@ -23,6 +23,7 @@ private:
     Routine Play();
     Routine Tour(); ///< the campaign's scenes, alone
     Routine Report();
+    void JoinListed(); ///< the host's room, once it is on the list
 
     // What the script is made of. Each step waits on real time, so that both copies stay in step.
     struct Step {

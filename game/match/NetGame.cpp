@@ -9,6 +9,7 @@
 #include "engine/core/Time.h"
 #include "game/campaign/MissionController.h"
 #include "game/campaign/SectorGate.h"
+#include "game/common/CommandLine.h"
 #include "game/common/Focus.h"
 #include "game/common/MatchInfo.h"
 #include "game/enemies/EnemyBolt.h"
@@ -78,6 +79,8 @@ void NetGame::Created()
     Object().Add<NetView>();
     if (NetAutoTest::IsWanted())
         Object().Add<NetAutoTest>();
+    if (CommandLine::Has("-server")) // for good
+        Engine::Settings::SetString(NetSession::ServerKey, CommandLine::Value("-server"));
     Handle = Clean(Engine::Settings::GetString(HandleKey));
     if (Handle.empty())
         Handle = fmt::format("PILOT-{}", EffectRandom().Range(100, 1000));
@@ -95,6 +98,8 @@ void NetGame::Update()
 {
     const double now = Time::Real();
     Session.Poll();
+    if (!InRoom && Session.State() == LinkState::Hosting) // online, which takes a moment
+        BeginRoom();
     for (const Kick& kick : std::exchange(kicks, {}))
         if (now >= kick.at)
             Session.Kick(kick.client);
@@ -173,6 +178,18 @@ void NetGame::Join(const std::string& address)
 {
     RoomMessage.clear();
     Session.JoinDirect(address);
+}
+
+void NetGame::HostOnline()
+{
+    RoomMessage.clear();
+    Session.HostOnline(Handle);
+}
+
+void NetGame::JoinOnline(const std::string& room)
+{
+    RoomMessage.clear();
+    Session.JoinOnline(room);
 }
 
 void NetGame::Greet()
@@ -339,6 +356,7 @@ void NetGame::StartMatch()
     EndMatch();
     const bool coop = Settings.mode == MatchMode::CoopCampaign;
     InMatch = true;
+    Session.CloseRoom(); // nobody can join any more
     MatchInfo::Current() = {.active = true, .isCoop = coop, .isHost = Session.IsHost()};
     for (Pilot& pilot : Pilots)
         pilot.kills = pilot.deaths = 0;

@@ -68,6 +68,8 @@ public:
     // ---- The room -------------------------------------------------------------------------------------------------------
     void Host(int port);
     void Join(const std::string& address);
+    void HostOnline();
+    void JoinOnline(const std::string& room);
     void SetHandle(const std::string& name);
     void SetSide(Side side);
     void SetRoomSettings(const MatchSettings& to);

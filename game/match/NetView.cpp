@@ -10,6 +10,8 @@
 #include "game/match/NetRules.h"
 #include "game/match/VoiceChat.h"
 
+#include <ranges>
+
 namespace Korvane::Net {
 namespace {
 
@@ -258,9 +260,7 @@ void NetView::DrawFront(NetGame& match)
               NetSession::DefaultPort),
           15, Dim, Anchor::TopLeft, false, true);
 
-    Panel(1080, "ONLINE  (room list)");
-    Label({1104, 188, 432, 200}, "The list of online rooms is off in this build. Play by address.", 17, Ink, Anchor::TopLeft,
-          false, true);
+    DrawOnline(match);
 
     const std::string& status = match.Session.Status().empty() ? match.RoomMessage : match.Session.Status();
     Label({40, 768, 1520, 28}, status, 18, free ? Alert : Cyan, Anchor::Centre);
@@ -268,6 +268,31 @@ void NetView::DrawFront(NetGame& match)
         Button({650, 812, 300, 60}, "CANCEL", 24, true, [&match] { match.Leave(""); });
     else
         Button({650, 812, 300, 60}, "BACK  (F2)", 24, true, Close);
+}
+
+void NetView::DrawOnline(NetGame& match)
+{
+    constexpr size_t Rows = 7;
+    Panel(1080, "ONLINE  (room list)");
+    if (!NetSession::OnlineAvailable())
+        return Label(
+            {1104, 188, 432, 200},
+            "The list of online rooms is off: this game knows no room server. docs/online.md tells how to run one. Until "
+            "then, play by address.",
+            17, Ink, Anchor::TopLeft, false, true);
+    const bool free = match.Session.State() == LinkState::Offline;
+    Button({1104, 184, 208, 58}, "HOST ONLINE", 20, free, [&match] { match.HostOnline(); });
+    Button({1328, 184, 208, 58}, "REFRESH LIST", 20, free, [&match] { match.Session.RefreshRooms(); });
+    if (match.Session.Rooms.empty())
+        Label({1104, 264, 432, 60}, "Press REFRESH LIST to look for open rooms.", 15, Dim, Anchor::TopLeft, false, true);
+    float y = 262;
+    for (const OpenRoom& room : match.Session.Rooms | std::views::take(Rows)) {
+        sheet.Box({1104, y, 432, 56}, ButtonFill, Sheet::Faded(Cyan, 0.4f), 2);
+        Label({1120, y, 250, 56}, NetGame::Clean(room.host), 19, Ink); // a stranger wrote it
+        Label({1334, y, 70, 56}, fmt::format("{}/{}", room.players, room.maxPlayers), 17, Dim, Anchor::Centre, false);
+        Button({1418, y + 6, 112, 44}, "JOIN", 18, free, [&match, id = room.id] { match.JoinOnline(id); });
+        y += 66;
+    }
 }
 
 // ---- In a room --------------------------------------------------------------------------------------------------------------

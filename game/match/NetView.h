@@ -40,6 +40,7 @@ private:
 
     // The menu
     void DrawFront(NetGame& match);
+    void DrawOnline(NetGame& match);
     void DrawRoom(NetGame& match);
     void DrawSides(NetGame& match, const Rect& area);
     void DrawPilots(NetGame& match);

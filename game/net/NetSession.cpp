@@ -1,37 +1,34 @@
 #include "game/net/NetSession.h"
 
 #include "engine/core/Resources.h"
+#include "engine/core/Settings.h"
+#include "game/net/Internet.h"
 
-#include <arpa/inet.h>
-#include <charconv>
+#include <cctype>
 #include <fmt/format.h>
 #include <ifaddrs.h>
 #include <net/if.h>
-#include <netdb.h>
+#include <netinet/in.h>
 
 namespace Korvane::Net {
 namespace {
 
-std::string Text(const sockaddr* address)
+template <class T> bool IsReady(const std::future<T>& answer)
 {
-    char text[INET_ADDRSTRLEN];
-    const auto* ip = reinterpret_cast<const sockaddr_in*>(address);
-    return inet_ntop(AF_INET, &ip->sin_addr, text, sizeof text) ? text : "";
+    return answer.valid() && answer.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
 
-/// The first IPv4 address of a name; empty when there is none.
-std::string Resolve(const std::string& name)
+/// A failure as the pilot reads it.
+std::string Short(const std::exception& failure)
 {
-    addrinfo wanted{};
-    wanted.ai_family = AF_INET;
-    wanted.ai_socktype = SOCK_DGRAM;
-    addrinfo* found = nullptr;
-    if (name.empty() || getaddrinfo(name.c_str(), nullptr, &wanted, &found) != 0)
-        return {};
-    const std::string ip = Text(found->ai_addr);
-    freeaddrinfo(found);
-    return ip;
+    constexpr size_t Longest = 90;
+    std::string text = std::string(failure.what()).substr(0, Longest);
+    for (char& c : text)
+        c = static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
+    return text;
 }
+
+constexpr const char* NoServer = "THIS GAME KNOWS NO ROOM SERVER. PLAY BY ADDRESS.";
 
 } // namespace
 
@@ -58,18 +55,9 @@ bool NetSession::JoinDirect(const std::string& target)
 {
     if (state != LinkState::Offline)
         return false;
-    const size_t from = target.find_first_not_of(" \t\r\n"), to = target.find_last_not_of(" \t\r\n");
-    address = from == std::string::npos ? "" : target.substr(from, to - from + 1);
-    port = DefaultPort;
-    if (const size_t colon = address.rfind(':'); colon != std::string::npos && colon > 0) {
-        const char *begin = address.data() + colon + 1, *end = address.data() + address.size();
-        int number = 0;
-        if (const auto [rest, error] = std::from_chars(begin, end, number);
-            error == std::errc() && rest == end && number >= 1 && number <= 65535) {
-            port = number;
-            address.resize(colon);
-        }
-    }
+    const Place place = ReadPlace(target, DefaultPort);
+    address = place.name;
+    port = place.port;
     Set(LinkState::Busy, fmt::format("CONNECTING TO {}:{}...", address, port));
     lookup = std::async(std::launch::async, Resolve, address);
     return true;
@@ -79,7 +67,7 @@ void NetSession::ConnectTo(const std::string& ip)
 {
     if (ip.empty())
         return Drop(fmt::format("'{}' IS NOT AN ADDRESS.", address));
-    link = Transport::Connect(ip, static_cast<uint16_t>(port));
+    link = Transport::Connect(ip, port);
     if (!link)
         return Drop("THE NETWORK COULD NOT START.");
     Set(LinkState::Busy, fmt::format("CONNECTING TO {}:{}...", ip, port));
@@ -88,6 +76,8 @@ void NetSession::ConnectTo(const std::string& ip)
 void NetSession::Leave(const std::string& reason)
 {
     link.reset();
+    relay.reset();
+    CloseRoom();
     peers.clear();
     isHost = false;
     Set(LinkState::Offline, reason);
@@ -98,6 +88,79 @@ void NetSession::Drop(const std::string& reason)
     Leave(reason);
     Dropped(reason);
 }
+
+// ---- On the net -------------------------------------------------------------------------------------------------------------
+
+bool NetSession::OnlineAvailable() { return !Settings::GetString(ServerKey).empty(); }
+
+void NetSession::HostOnline(const std::string& handle)
+{
+    if (state != LinkState::Offline)
+        return;
+    if (!OnlineAvailable())
+        return Set(LinkState::Offline, NoServer);
+    isHost = true;
+    Set(LinkState::Busy, "OPENING A ROOM...");
+    opening = online.Open(Settings::GetString(ServerKey), handle, Version());
+}
+
+void NetSession::JoinOnline(const std::string& room)
+{
+    if (state != LinkState::Offline)
+        return;
+    if (!OnlineAvailable())
+        return Set(LinkState::Offline, NoServer);
+    Set(LinkState::Busy, "JOINING...");
+    opening = online.Join(Settings::GetString(ServerKey), room);
+}
+
+void NetSession::TakeLink()
+{
+    try {
+        OnlineRooms::Link made = opening.get();
+        relay = std::move(made.relay);
+        link = std::move(made.transport);
+        if (isHost)
+            Set(LinkState::Hosting, "ROOM OPEN. IT SHOWS ON OTHER PILOTS' ONLINE LIST.");
+        else
+            Set(LinkState::Busy, "CONNECTING...");
+    } catch (const std::exception& failure) {
+        Leave((isHost ? "COULD NOT OPEN A ROOM: " : "COULD NOT JOIN: ") + Short(failure));
+    }
+}
+
+void NetSession::RefreshRooms()
+{
+    if (state != LinkState::Offline)
+        return;
+    if (!OnlineAvailable())
+        return Set(LinkState::Offline, NoServer);
+    Set(LinkState::Offline, "LOOKING FOR ROOMS...");
+    if (!listing.valid())
+        listing = online.List(Settings::GetString(ServerKey), Version());
+}
+
+void NetSession::TakeList()
+{
+    std::string line;
+    try {
+        Rooms = listing.get();
+        line = Rooms.empty() ? "NO OPEN ROOMS. HOST ONE." : fmt::format("{} OPEN ROOM(S).", Rooms.size());
+    } catch (const std::exception& failure) {
+        line = "LIST FAILED: " + Short(failure);
+    }
+    if (state == LinkState::Offline) // else there is something newer to tell
+        status = line;
+}
+
+void NetSession::CloseRoom()
+{
+    listing = {};
+    opening = {};
+    online.Close();
+}
+
+// ---- Messages ---------------------------------------------------------------------------------------------------------------
 
 void NetSession::Kick(uint64_t client)
 {
@@ -120,8 +183,12 @@ void NetSession::SendToAll(std::span<const std::byte> data, Delivery how, uint64
 
 void NetSession::Poll()
 {
-    if (state == LinkState::Busy && lookup.valid() && lookup.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
+    if (state == LinkState::Busy && IsReady(lookup))
         ConnectTo(lookup.get());
+    if (IsReady(listing))
+        TakeList();
+    if (IsReady(opening))
+        TakeLink();
     if (!link)
         return;
     constexpr size_t Header = 2; // of a message
