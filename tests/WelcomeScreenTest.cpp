@@ -217,9 +217,12 @@ TEST_F(Menu, ASecondPressGoesToThePlanet)
     Mouse(Middle(Item::Planet3), true);
     Mouse(Middle(Item::Planet3), false);
     Press(Key::G); // arms another one
-    Mouse(Middle(Item::Planet3), true);
-    Mouse(Middle(Item::Planet3), false);
-    EXPECT_TRUE(WelcomeScreen::IsOpen());
+    for (int click = 0; click < 2; ++click) {
+        Mouse(Middle(Item::Planet3), true);
+        Mouse(Middle(Item::Planet3), false);
+        EXPECT_TRUE(WelcomeScreen::IsOpen()) << "a double click is one press";
+    }
+    play.Seconds(0.5f);
     Mouse(Middle(Item::Planet3), true);
     EXPECT_FALSE(WelcomeScreen::IsOpen());
     EXPECT_EQ(Scenes::Active(), "CampaignHub");
@@ -231,6 +234,7 @@ TEST_F(Menu, ASecondPressGoesToThePlanet)
     Press(Key::F1);
     Press(Key::G);
     EXPECT_FALSE(run.Generated());
+    play.Seconds(0.5f);
     Press(Key::G);
     EXPECT_TRUE(run.Generated());
     EXPECT_EQ(run.currentPlanet, 1);

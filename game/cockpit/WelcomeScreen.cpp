@@ -275,13 +275,17 @@ void WelcomeScreen::ReadPointer()
 
 // ---- Planets --------------------------------------------------------------------------------------------------------
 
-/// The first press only arms it: going there ends the expedition that is under way.
+/// The first press only arms it: going there ends the expedition that is under way. A double click is one press.
 bool WelcomeScreen::Pick(int planet)
 {
+    constexpr float DoubleClick = 0.4f; // seconds
     if (planet != armed) {
         armed = planet;
+        armedAt = Time::Unscaled();
         return false;
     }
+    if (Time::Unscaled() - armedAt < DoubleClick)
+        return false;
     if (planet > 0)
         GoToPlanet(0, planet);
     else

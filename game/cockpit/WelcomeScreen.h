@@ -77,6 +77,7 @@ private:
     float timeScaleBefore = 1;
     bool pressedLaunch = false; ///< the button went down there
     int armed = -1;             ///< a planet waits for its second press: 0 a new one, 1..3 of the campaign
+    float armedAt = 0;          ///< unscaled time
     Int2 stickHeld{0};
     float stickRepeat = 0;   ///< unscaled time
     bool stickWaits = false; ///< it was held before the menu came
