@@ -331,6 +331,7 @@ TEST(Level, ARestartedCampaignLevelIsTheOneFoundOnComingBack)
 {
     Level level("CampaignGauntlet");
     level.Kill();
+    level.play.Seconds(1);
     level.Press(Key::F5);
     const int seed = level.Boot().Seed();
     EXPECT_NE(seed, 1);

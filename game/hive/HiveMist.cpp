@@ -14,6 +14,10 @@ void HiveMist::Enabled()
     ShaderGlobals().Set("_KvnMistPool", Vec4{0, -1, 0, Pool} / Depth);
 }
 
-void HiveMist::ResetStatics() { ShaderGlobals().Set("_KvnMist", Vec4{0}); }
+void HiveMist::ResetStatics()
+{
+    for (const char* value : {"_KvnMist", "_KvnMistSlope", "_KvnMistPool"})
+        ShaderGlobals().Set(value, Vec4{0});
+}
 
 } // namespace Korvane::Monuments
