@@ -3,6 +3,7 @@
 #include "game/campaign/AnchorKey.h"
 #include "game/campaign/AnchorSocket.h"
 #include "game/campaign/ExitPortal.h"
+#include "game/campaign/MissionController.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/enemies/FusionCoreBoss.h"
 #include "game/enemies/VoxelDroneAI.h"
@@ -101,6 +102,28 @@ public:
         Input::Press(Key::W, false);
         Input::Press(Key::Space, false);
         return !ship || next == way.size();
+    }
+
+    /// Flees toward the cockpit's marker, no faster round bends than the craft turns; true when it got out in time.
+    bool Escape()
+    {
+        using Mission = Gameplay::MissionController;
+        constexpr float TurnsPerFrame = 110 * Frame, Straight = 25; // degrees
+        const Ref<Mission> mission = Mission::Current();
+        Input::Press(Key::W, true);
+        while (mission && ship && mission->CurrentPhase == Mission::Phase::Escape) {
+            const Quat nose = ship->Orientation(), toward = LookRotation(mission->ObjectivePosition() - At());
+            const float off = glm::degrees(std::acos(glm::clamp(glm::dot(nose * Forward, toward * Forward), -1.0f, 1.0f)));
+            ship->SetOrientation(glm::slerp(nose, toward, std::min(1.0f, TurnsPerFrame / std::max(off, 0.01f))));
+            const bool isBlocked =
+                ship->Speed() < 2 || Physics::SphereCast(At(), 0.5f, nose * Forward, 14, KorvaneLayers::PlayerWeaponMask);
+            Input::Press(Key::LeftShift, off < Straight && !isBlocked);
+            Input::Press(Key::Space, isBlocked);
+            play.Frame();
+        }
+        for (const Key key : {Key::W, Key::LeftShift, Key::Space})
+            Input::Press(key, false);
+        return !mission || mission->CurrentPhase == Mission::Phase::Complete;
     }
 
 private:

@@ -9,7 +9,8 @@ namespace {
 bool IsOpenWay(Vec3 from, Vec3 to)
 {
     constexpr float Craft = 0.7f;
-    return !Physics::Line(from, to, KorvaneLayers::WallMask) &&
+    const Vec3 next = MoveToward(from, to, Craft); // a sweep sees nothing of the wall that one is pressed against
+    return !Physics::Line(from, to, KorvaneLayers::WallMask) && !Physics::Overlaps(next, Craft / 2, KorvaneLayers::WallMask) &&
            !Physics::SphereCast(from, Craft, to - from, glm::distance(from, to), KorvaneLayers::WallMask);
 }
 
