@@ -112,7 +112,8 @@ static std::map<std::string, double> SharedByLevels()
     found["fog density"] = around.fogDensity;
     found["reflections"] = around.reflections;
     found["sky material"] = around.skyMaterial != nullptr;
-    constexpr ValueName OfWhatIsOff[] = {"_KvnHazeColor", "_KvnHazeSun", "_KvnSunDir", "_KvnHallMin", "_KvnHallMax"};
+    constexpr ValueName OfWhatIsOff[] = {"_KvnHazeColor", "_KvnHazeSun",   "_KvnSunDir",  "_KvnHallMin",
+                                         "_KvnHallMax",   "_KvnMistSlope", "_KvnMistPool"};
     ShaderGlobals().Each([&](ValueName name, const ShaderValues::Value& value) {
         if (std::ranges::find(OfWhatIsOff, name) != std::end(OfWhatIsOff))
             return;
