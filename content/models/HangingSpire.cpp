@@ -47,7 +47,7 @@ void AddClamp(VoxelModel& spire, float x, float z)
     const auto ends = [&](float half, float from, float to) { return block(half, -to, -from) | block(half, from, to); };
     const Solid link = block(2, -3, 3, 0.5f), jaws = ends(3, 2.5f, 3.5f);
     const Solid stripes = Slats(0, At(x, 0, 0).x - 1, 4, 2) | Slats(2, At(0, 0, z).z - 1, 4, 2);
-    spire.Fill(jaws | (ends(3, 1, 3) - block(2.5f, -3, 3)) - stripes, CoreSteel); // with teeth
+    spire.Fill(jaws | ((ends(3, 1, 3) - block(2.5f, -3, 3)) - stripes), CoreSteel); // with teeth
     spire.Paint(jaws & ends(4, 2.5f, 3) & stripes, HazardLit);
     spire.Fill(link | ends(1.5f, 2.5f, 3.5f), AnchorClamp);
     spire.Paint(Skin(link) & block(3, -0.5f, 0.5f), HullCrimson);
