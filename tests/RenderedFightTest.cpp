@@ -103,6 +103,8 @@ TEST(RenderedFight, LooksTheSameDrawnByCardsAndProcessors)
     Play play(true);
     FightInAHall fight;
     play.Seconds(0.25f);
+    while (Voxels::VoxelLightVolume::Active()->HasPendingWork()) // light through the fresh holes takes its time on a busy machine
+        play.Frame();
     Time::SetScale(0);
     const auto show = [&] {
         play.Frames(8);
