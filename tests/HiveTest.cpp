@@ -1,4 +1,5 @@
 #include "engine/core/Scenes.h"
+#include "engine/render/ShaderValues.h"
 #include "game/campaign/AnchorKey.h"
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/SectorGate.h"
@@ -186,6 +187,7 @@ TEST(Hive, IsLeftPastItsMother)
         play.Frame();
     Input::FeedPad({.connected = true});
     EXPECT_EQ(Scenes::Active(), "CampaignFusionCore");
+    EXPECT_EQ(ShaderGlobals().Vector("_KvnMist").w, 0) << "its mist came along";
     PlayerVitals::Invincible = false;
 
     Scenes::Load("CampaignHive"); // once more: she stays dead

@@ -12,8 +12,8 @@ std::span<const Voxels::VoxelPaletteEntry> HiveMaterials()
             all[static_cast<size_t>(type)].albedo = color;
             all[static_cast<size_t>(type)].emission = light;
         };
-        grow(Obsidian, {0.56f, 0.46f, 0.25f, 0.88f}, {0, 0, 0, 0.3f}); // ribs
-        grow(Charcoal, {0.2f, 0.25f, 0.15f, 0.82f});                   // resin
+        grow(Obsidian, {0.5f, 0.4f, 0.2f, 0.92f}, {0, 0, 0, 0.6f});    // ribs
+        grow(Charcoal, {0.17f, 0.22f, 0.12f, 0.88f}, {0, 0, 0, 0.3f}); // resin
         grow(Graphite, {0.09f, 0.08f, 0.05f, 0.5f});                   // what lies under it
         grow(DarkRock, {0.14f, 0.1f, 0.06f, 0.4f});
         grow(CrackedConcrete, {0.34f, 0.2f, 0.08f, 0.7f}, {0.1f, 0.045f, 0.008f, 0}); // seals, with light behind them
