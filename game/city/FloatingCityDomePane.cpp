@@ -42,10 +42,26 @@ FloatingCityDomePane& FloatingCityDomePane::CreateQuadPane(SceneObject& parent, 
 
 void FloatingCityDomePane::HandleBlast(Vec3 a, Vec3 b, float radius)
 {
+    constexpr float AtOnce = 6, Speed = 45; // metres, and metres a second: a dome breaks from the hit outward
+    const Vec3 hit = (a + b) * 0.5f;
     const std::vector<Ref<FloatingCityDomePane>> whole = all; // those that shatter leave the list
-    for (const auto& pane : whole)
-        if (pane && DistanceToSegment(pane->Pose().Position(), a, b) <= pane->hitRadius + radius)
-            pane->Shatter((a + b) * 0.5f);
+    for (const auto& pane : whole) {
+        if (!pane)
+            continue;
+        const float away = DistanceToSegment(pane->Pose().Position(), a, b);
+        if (away > pane->hitRadius + radius)
+            continue;
+        if (away <= AtOnce)
+            pane->Shatter(hit);
+        else
+            pane->Run(pane->ShatterLater(hit, (away - AtOnce) / Speed));
+    }
+}
+
+Routine FloatingCityDomePane::ShatterLater(Vec3 hitPoint, float seconds)
+{
+    co_await Seconds(seconds);
+    Shatter(hitPoint);
 }
 
 void FloatingCityDomePane::Touched(const Contact& contact)
