@@ -38,6 +38,7 @@ public:
     /// From bend to bend; true when it has come within `reach` of the last one.
     bool Fly(const std::vector<Stop>& way, float reach, float seconds)
     {
+        constexpr float Leash = 15; // metres that a fight may lead it away
         const size_t last = way.size() - 1;
         size_t next = Losses.empty() ? 0 : Nearest(way), back = next;
         for (float flown = 0; flown < seconds; flown += Frame) {
@@ -53,8 +54,9 @@ public:
                 back = next;
             else if (foe && back > 0 && glm::length(way[back].pos - at) < 2)
                 --back;
+            const bool strays = glm::distance(way[back].pos, at) > Leash;
             if (foe)
-                hands = Fight(*foe, back < next ? way[back].pos - at : Zero);
+                hands = Fight(*foe, back < next || strays ? way[back].pos - at : Zero);
             else if (!Mends())
                 hands = Steer(way[next].pos - at);
             if (!FlyOn(hands))

@@ -23,12 +23,13 @@ float WarningFlasher::Level(float time, float phase, bool escaping)
 
 void WarningFlasher::LateUpdate()
 {
+    constexpr float Ember = 0.2f; // what is left between two flashes, lest a tunnel that has no other light be black
     if (!light)
         return;
     const auto* mission = Gameplay::MissionController::Current();
     const bool escaping = mission && mission->CurrentPhase == Gameplay::MissionController::Phase::Escape;
     light->color = color;
-    light->Dim("warning", (escaping ? 1.5f : 1) * Level(Time::Now(), phase, escaping));
+    light->Dim("warning", (escaping ? 1.5f : 1) * glm::mix(Ember, 1.0f, Level(Time::Now(), phase, escaping)));
 }
 
 } // namespace Korvane::Monuments

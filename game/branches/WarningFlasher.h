@@ -9,7 +9,7 @@ class Light;
 
 namespace Korvane::Monuments {
 
-/// Makes the light on its object a warning lamp: dark, with a short flash now and then; brighter and faster in an escape.
+/// Makes the light on its object a warning lamp: it glimmers, with a short flash now and then; brighter and faster in an escape.
 class WarningFlasher : public Component {
 public:
     void Set(Color toColor, float phaseRadians);

@@ -24,15 +24,26 @@ void AddNiche(SceneObject& root, Report& R, MonumentKit& kit, const HallPanel& p
         Beacon(root, R, fmt::format("Spawner Beacon (bay {})", panel.number), panel.ToLevel({-4, 4.5f, -1.5f}), panel.rot);
 }
 
-/// A cave breaks in: its rim is torn.
-void CutRoundMouth(MonumentKit& kit, const VaultBranches::Mouth& mouth, float extraInward)
+void TearRim(MonumentKit& kit, const VaultBranches::Mouth& mouth, Vec3 middle)
 {
     const float r = mouth.halfW, h = mouth.halfH;
-    const Vec3 middle{mouth.localX, mouth.y, 0};
-    kit.Tube(middle - Vec3{0, 0, 5.5f}, middle + Vec3{0, 0, 5.5f + extraInward}, r, Plate, Op::Subtract);
     kit.Sphere(middle + Vec3{0.65f * r, 0.45f * h, 3.6f}, 0.48f * r, Plate, MonumentKit::NoClip, Op::Subtract)
         .Sphere(middle + Vec3{-0.6f * r, 0.5f * h, 3.6f}, 0.44f * r, Plate, MonumentKit::NoClip, Op::Subtract)
         .Sphere(middle + Vec3{0.2f * r, -0.65f * h, 3.6f}, 0.45f * r, Plate, MonumentKit::NoClip, Op::Subtract);
+}
+
+/// A cave breaks in: its rim is torn, and with it the band of light by which one finds the way from across the hall.
+void OpenRoundMouth(SceneObject& root, Report& R, MonumentKit& kit, const VaultBranches::Mouth& mouth, const HallPanel& panel,
+                    float extraInward)
+{
+    const Vec3 middle{mouth.localX, mouth.y, 0};
+    kit.Tube(middle - Vec3{0, 0, 5.5f}, middle + Vec3{0, 0, 5.5f + extraInward}, mouth.halfW, Plate, Op::Subtract);
+    TearRim(kit, mouth, middle);
+
+    MonumentKit band(fmt::format("Mouth Light {:02} (0.5 m, piece-aligned)", panel.number));
+    band.Ring({0, 0, 2.75f}, NoTurn, mouth.halfW - 0.25f, 0.3f, 0.25f, Glow(LatticeAmber));
+    TearRim(band, mouth, Zero);
+    Make(root, R, band, panel.ToLevel(middle), panel.rot, 0.5f, true);
 }
 
 } // namespace
@@ -47,7 +58,7 @@ void ApplyShellOpenings(SceneObject& root, Report& R, MonumentKit& kit, const Ha
         if (mouth.panel != panel.number)
             continue;
         if (mouth.round)
-            CutRoundMouth(kit, mouth, extraInward);
+            OpenRoundMouth(root, R, kit, mouth, panel, extraInward);
         else
             kit.Cut({mouth.localX, mouth.y, extraInward / 2}, {mouth.halfW, mouth.halfH, HalfThrough + extraInward / 2});
     }

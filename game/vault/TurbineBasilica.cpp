@@ -137,6 +137,8 @@ void BuildShellVariant2(SceneObject& root, Report& R)
         kit.Box({0, 22.5f, 0}, {HallPanel::HalfWidth, 30.5f + f, 4}, CharcoalPlate)
             .Box({0, 110 + f, 0}, {HallPanel::HalfWidth, 57.5f, 4}, WallBays(5))
             .Box({HallPanel::Corner, 76, 5}, {2.8f, 87, 2.5f}, SteelTrim);
+        for (const float x : {-10.0f, 10.0f}) // all that lights the aisles, and shows their depth through the arches
+            kit.Box({x, 60, 4.25f}, {0.25f, 42, 0.25f}, Glow(MistTeal));
         ApplyShellOpenings(root, R, kit, panel);
         CutBridgeEnds(kit, panel);
         Make(root, R, kit, panel.pos, panel.rot, 0.5f, true, VaultPart::Wall | VaultPart::Solid | VaultPart::Outer);

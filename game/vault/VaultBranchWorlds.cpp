@@ -136,6 +136,11 @@ public:
     }
 
 private:
+    /// It is seen from the hall while the branch sleeps.
+    static bool LightsMouth(const Branch& b, const VaultBranches::LightSpec& light)
+    {
+        return b.panel >= 0 && std::hypot(light.pos.x, light.pos.z) < VaultBranches::ShellOuter;
+    }
     bool LeadsToHive(const Branch& b) const { return b.gate && b.gate->scene == "TunnelPrototype"; }
 
     void Furnish(Branch& b, VoxelWorld* world)
@@ -150,7 +155,7 @@ private:
         SceneObject& content = *b.sector->contentRoot;
 
         for (const VaultBranches::LightSpec& light : b.lights)
-            HangLamp(content, light, world);
+            HangLamp(LightsMouth(b, light) ? root : content, light, world);
         for (const Vec3 p : b.shards)
             SpawnShard(VoxelWorld::EnsureOpenAir(p, 0.9f, 5));
         for (const Vec3 p : b.caches)
