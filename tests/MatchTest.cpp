@@ -1,6 +1,7 @@
 #include "engine/core/Scenes.h"
 #include "engine/core/Settings.h"
 #include "engine/core/Time.h"
+#include "game/campaign/SectorGate.h"
 #include "game/common/MatchInfo.h"
 #include "game/common/Sane.h"
 #include "game/enemies/VoxelDroneAI.h"
@@ -20,6 +21,7 @@
 #include <numbers>
 #include <random>
 #include <thread>
+#include <unistd.h>
 
 using namespace Engine;
 using namespace Korvane;
@@ -27,7 +29,7 @@ using namespace Korvane::Net;
 
 namespace {
 
-constexpr int Port = 17771;
+const int Port = 20000 + getpid() % 20000; // tests run side by side
 
 /// Another machine, as far as the host can tell.
 struct Guest {
@@ -213,6 +215,9 @@ TEST_F(Match, WhoIsShotDownComesBackAndTheShooterCounts)
     play.Seconds(NetRules::RespawnSeconds + 0.2f);
     EXPECT_FALSE(vitals->Dead());
     EXPECT_EQ(vitals->Hull, vitals->maxHull());
+
+    auto& gate = Gameplay::SectorGate::Create(SceneObject::Create("Arena"), Up * 5.0f, Forward, "CampaignHive", "HIVE", 0);
+    EXPECT_FALSE(gate.IsOpen()) << "nobody leaves an arena alone";
 }
 
 /// Of all cells that stand in the level.
@@ -258,9 +263,11 @@ TEST_F(Match, ACampaignTogetherIsTheSameForAllAndLeavesOnesOwnAsItWas)
         };
         warp("../x");
         EXPECT_EQ(Scenes::Active(), "CampaignHub");
+        game->LocalVitals()->TakeDamage(10000, Zero);
         warp("CampaignGauntlet");
         EXPECT_EQ(Scenes::Active(), "CampaignGauntlet") << "who flies through a gate takes the others along";
         EXPECT_TRUE(game->Built);
+        EXPECT_EQ(game->LocalVitals()->Hull, game->LocalVitals()->maxHull()) << "also who was waiting for a new craft";
         run.defeatedBosses.insert("one of ours");
 
         game->Leave("");

@@ -8,6 +8,7 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/CodeShard.h"
 #include "game/common/Colors.h"
+#include "game/common/MatchInfo.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/GlowPart.h"
@@ -64,7 +65,8 @@ void SectorGate::Started()
 bool SectorGate::IsDeactivated() const
 {
     const auto* run = CampaignRunState::Instance();
-    return permanentlyDeactivated || (!gateId.empty() && run && run->deactivatedGates.contains(gateId));
+    return permanentlyDeactivated || MatchInfo::Current().IsVersus() || // an arena has no way out
+           (!gateId.empty() && run && run->deactivatedGates.contains(gateId));
 }
 
 bool SectorGate::IsOpen() const

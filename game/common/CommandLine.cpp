@@ -35,7 +35,7 @@ std::vector<float> Numbers(const std::string& option, const std::string& text, c
 }
 
 // Of matches, most of them for the test that plays one by itself.
-constexpr std::string_view MatchSwitches[]{"-online", "-quick", "-collapse"},
+constexpr std::string_view MatchSwitches[]{"-online", "-coop", "-quick", "-collapse"},
     MatchValues[]{"-netautotest", "-screens", "-side", "-port", "-connect", "-arena", "-profile", "-server"};
 
 bool IsOneOf(std::span<const std::string_view> names, std::string_view word)
@@ -119,7 +119,8 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
 
 bool CommandLine::SameWord(std::string_view a, std::string_view b)
 {
-    return std::ranges::equal(a, b, {}, [](unsigned char c) { return std::tolower(c); }, [](unsigned char c) { return std::tolower(c); });
+    return std::ranges::equal(
+        a, b, {}, [](unsigned char c) { return std::tolower(c); }, [](unsigned char c) { return std::tolower(c); });
 }
 
 bool CommandLine::Has(std::string_view name)

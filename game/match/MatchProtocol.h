@@ -1,13 +1,31 @@
 #pragma once
 #include "game/net/NetBytes.h"
 
-/// What pilots of a match tell each other. A message is its kind, its sender's slot, and what belongs to the kind. Clients talk to
-/// the host alone, which passes on what others must see.
+/// What pilots of a match tell each other. A message is its kind, its sender's slot, and what belongs to the kind. Clients talk
+/// to the host alone, which passes on what others must see.
 namespace Korvane::Net {
 
 enum class Msg : uint8_t {
-    Hello, Welcome, Refused, SetSide, Roster, Launch, Built, Notice, PilotState, Fire, Carve, Damage, Died, EnemyState, EnemyShot,
-    EnemyDead, Voice, SectorWarp, SharedLoot, Count
+    Hello,
+    Welcome,
+    Refused,
+    SetSide,
+    Roster,
+    Launch,
+    Built,
+    Notice,
+    PilotState,
+    Fire,
+    Carve,
+    Damage,
+    Died,
+    EnemyState,
+    EnemyShot,
+    EnemyDead,
+    Voice,
+    SectorWarp,
+    SharedLoot,
+    Count
 };
 enum class Side : uint8_t { Solo, Cyan, Gold, Neutral };
 enum class MatchMode : uint8_t { Arena, CoopCampaign };
@@ -29,7 +47,10 @@ struct PilotSnapshot {
     float hull = 1, shield = 1; ///< shares
     bool dead = false;
 
-    void Write(ByteWriter& to) const { to.Put(seq).Put(position).Put(rotation).Put(velocity).PutShare(hull).PutShare(shield).Put(dead); }
+    void Write(ByteWriter& to) const
+    {
+        to.Put(seq).Put(position).Put(rotation).Put(velocity).PutShare(hull).PutShare(shield).Put(dead);
+    }
     static PilotSnapshot Read(NetReader& from)
     {
         PilotSnapshot read;

@@ -7,10 +7,14 @@
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "engine/physics/Queries.h"
+#include "engine/physics/SweptBody.h"
+#include "game/campaign/SectorGate.h"
 #include "game/cockpit/WelcomeScreen.h"
 #include "game/collapse/StagedCollapse.h"
 #include "game/common/CommandLine.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/common/MatchInfo.h"
+#include "game/enemies/UlmecBoss.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/finale/FusionCollapse.h"
 #include "game/flight/ShipFlightController.h"
@@ -22,6 +26,7 @@
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/voxels/VoxelScene.h"
+#include "game/voxels/VoxelWorld.h"
 #include "game/weapons/LaserWeapon.h"
 
 #include <charconv>
@@ -91,6 +96,8 @@ void NetAutoTest::Started()
 void NetAutoTest::Update()
 {
     const double before = std::exchange(lastFrame, Time::Real());
+    if (constexpr double Hitch = 0.5; lastFrame - before > Hitch)
+        lastHitch = lastFrame;
     if (game->Built)
         frameMs.push_back(static_cast<float>(lastFrame - before) * 1000);
     while (next < steps.size() && Time::Real() - began >= steps[next].at)
@@ -139,7 +146,8 @@ Routine NetAutoTest::Play()
             App::Quit(1);
             co_return;
         }
-        game->SetRoomSettings({.mode = game->Settings.mode, .arena = WantedArena()});
+        game->SetRoomSettings(
+            {.mode = CommandLine::Has("-coop") ? MatchMode::CoopCampaign : game->Settings.mode, .arena = WantedArena()});
         game->TestSeed = WholeNumber(CommandLine::Value("-seed")).value_or(0);
         co_await RealSeconds(1);
         if (!shots.empty()) {
@@ -173,18 +181,30 @@ Routine NetAutoTest::Play()
         App::Quit(1);
         co_return;
     }
-    Say("match up: {} seed={} enemies={} layout={:.2f}", NetGame::ArenaName(game->Settings.arena), game->Seed, game->EnemiesAlive(),
-        game->LayoutChecksum());
+    Say("match up: {} seed={} enemies={} layout={:.2f}", NetGame::ArenaName(game->Settings.arena), game->Seed,
+        game->EnemiesAlive(), game->LayoutChecksum());
     Run(Report());
+    if (MatchInfo::Current().isCoop) {
+        Run(Campaign());
+        co_return;
+    }
 
     constexpr double QuickSeconds = 8;
-    began = Time::Real();
     if (!shots.empty())
         BeginScreens();
     else if (CommandLine::Has("-quick"))
         At(QuickSeconds, [] {});
     else
         BeginFight();
+    // A new level takes its first pictures slowly, and one machine is ready seconds before the other. The clocks of both begin
+    // when each flies smoothly and sees the other in his place.
+    constexpr double Smooth = 2;
+    if (mine != theirs)
+        Place(mine, theirs);
+    const auto inPlace = [this] { return mine == theirs || !Other() || glm::distance(Other()->Pose().Position(), theirs) < 1; };
+    while ((!inPlace() || Time::Real() < lastHitch + Smooth) && Time::Real() < deadline + Patience)
+        co_await NextFrame();
+    began = Time::Real();
     while (next < steps.size())
         co_await NextFrame();
     if (CommandLine::Has("-collapse")) {
@@ -211,6 +231,65 @@ void NetAutoTest::JoinListed()
     game->JoinOnline(std::string(found->id));
 }
 
+/// Through the campaign's levels: host and guest take turns to fly the gate, and the other must come along.
+Routine NetAutoTest::Campaign()
+{
+    constexpr float Patience = 90, Arrived = 5, Reach = 4, Speed = 12;
+    const auto tell = [this] {
+        int64_t cells = 0, worlds = 0;
+        for (const auto& world : Voxels::VoxelWorld::All)
+            cells = cells * 31 + world->SolidCount + ++worlds;
+        Say("level {}: {} worlds, cells {:x}, {} enemies, layout={:.2f}", Scenes::Active(), worlds, cells, game->EnemiesAlive(),
+            game->LayoutChecksum());
+    };
+    tell();
+    bool mayFly = hosting;
+    for (const std::string next : {"CampaignFacility", "CampaignGauntlet", "CampaignFusionCore"}) {
+        co_await RealSeconds(Arrived);
+        if (std::exchange(mayFly, !mayFly)) {
+            const auto gate = std::ranges::find_if(Gameplay::SectorGate::Active,
+                                                   [&](const auto& one) { return one && one->sceneName == next; });
+            if (gate == Gameplay::SectorGate::Active.end()) {
+                Say("FAIL no gate leads to {}", next);
+                break;
+            }
+            (*gate)->unlockCondition = [] { return true; };
+            const Vec3 at = (*gate)->Pose().Position(), way = -(*gate)->Pose().Forward();
+            Place(at - way * Reach, at);
+            co_await NextFrame();
+            aiming = [this, way] { game->LocalShip()->Object().Get<SweptBody>()->SetVelocity(way * Speed); };
+        }
+        const double deadline = Time::Real() + Patience;
+        while ((Scenes::Active() != next || !game->Built || !game->LocalShip()) && Time::Real() < deadline) {
+            if (Scenes::Active() == next)
+                aiming = nullptr;
+            co_await NextFrame();
+        }
+        aiming = nullptr;
+        if (Scenes::Active() != next) {
+            Say("FAIL never came to {}", next);
+            break;
+        }
+        tell();
+        while (!(Other() && Other()->Seen) && Time::Real() < deadline)
+            co_await NextFrame();
+        co_await RealSeconds(Arrived);
+        const auto boss = std::ranges::find_if(
+            game->Enemies(), [](const auto& one) { return one && one->Object().template Get<Gameplay::UlmecBoss>(); });
+        if (hosting && boss != game->Enemies().end()) {
+            Say("a boss falls");
+            (*boss)->Object().Get<Voxels::VoxelWorld>()->Shatter();
+        }
+        if (!hosting)
+            game->LocalVitals()->TakeDamage(10000, Zero);
+        co_await RealSeconds(Arrived);
+        Say("dead={} enemies={} other seen={}", game->LocalVitals()->Dead(), game->EnemiesAlive(), Other() && Other()->Alive());
+    }
+    Summary();
+    co_await RealSeconds(3);
+    App::Quit();
+}
+
 Routine NetAutoTest::Tour()
 {
     co_await RealSeconds(2);
@@ -235,9 +314,9 @@ Routine NetAutoTest::Report()
         const auto* vitals = game->LocalVitals();
         const RemotePilot* other = Other();
         if (ship && vitals)
-            Say("t={:.1f} me={} other={} hp={:.0f}+{:.0f} theirHp={:.0f}% enemies={}", Time::Real(), Words(ship->Pose().Position()),
-                other ? Words(other->Pose().Position()) : "-", vitals->Hull, vitals->Shield, other ? other->Hull * 100 : 0,
-                game->EnemiesAlive());
+            Say("t={:.1f} me={} other={} hp={:.0f}+{:.0f} theirHp={:.0f}% enemies={}", Time::Real(),
+                Words(ship->Pose().Position()), other ? Words(other->Pose().Position()) : "-", vitals->Hull, vitals->Shield,
+                other ? other->Hull * 100 : 0, game->EnemiesAlive());
         co_await RealSeconds(1);
     }
 }
@@ -292,7 +371,8 @@ void NetAutoTest::Weapon(double at, bool myTurn, double seconds, const std::stri
         RemotePilot* other = Other();
         if (!myTurn || !other)
             return;
-        Say("firing {} at the other pilot, {:.1f} m", what, glm::distance(game->LocalShip()->Pose().Position(), other->Pose().Position()));
+        Say("firing {} at the other pilot, {:.1f} m", what,
+            glm::distance(game->LocalShip()->Pose().Position(), other->Pose().Position()));
         press();
         aiming = [this] {
             if (RemotePilot* target = Other(); target && !target->Dead)
@@ -353,7 +433,6 @@ void NetAutoTest::BeginScreens()
     const Vec3 a = game->SpawnPoints().front(), b = Stand(a, 9), close = Stand(a, 5);
     mine = hosting ? a : b;
     theirs = hosting ? b : a;
-    Place(mine, theirs);
     At(3, [this] { Shot("match"); });
     At(4.5, [this] { game->LocalWeapon()->autoPrimary = hosting; });
     At(5, [this] {
@@ -448,7 +527,9 @@ void NetAutoTest::LogFrameProfile()
     if (frameMs.empty())
         return;
     std::ranges::sort(frameMs);
-    const auto at = [this](double share) { return frameMs[static_cast<size_t>(static_cast<double>(frameMs.size() - 1) * share)]; };
+    const auto at = [this](double share) {
+        return frameMs[static_cast<size_t>(static_cast<double>(frameMs.size() - 1) * share)];
+    };
     const auto above = [this](float ms) { return frameMs.end() - std::ranges::upper_bound(frameMs, ms); };
     Say("PROFILE frames={} avg={:.1f}ms p95={:.1f}ms p99={:.1f}ms max={:.1f}ms >16.6ms={} >33.3ms={}", frameMs.size(),
         std::accumulate(frameMs.begin(), frameMs.end(), 0.0) / static_cast<double>(frameMs.size()), at(0.95), at(0.99), at(1),
@@ -457,9 +538,9 @@ void NetAutoTest::LogFrameProfile()
 
 void NetAutoTest::Summary()
 {
-    static constexpr const char* Names[]{"Hello",   "Welcome", "Refused",    "SetSide",   "Roster",    "Launch", "Built",
-                                         "Notice",  "PilotState", "Fire",    "Carve",     "Damage",    "Died",   "EnemyState",
-                                         "EnemyShot", "EnemyDead", "Voice",  "SectorWarp", "SharedLoot"};
+    static constexpr const char* Names[]{"Hello",     "Welcome",    "Refused", "SetSide",    "Roster",    "Launch", "Built",
+                                         "Notice",    "PilotState", "Fire",    "Carve",      "Damage",    "Died",   "EnemyState",
+                                         "EnemyShot", "EnemyDead",  "Voice",   "SectorWarp", "SharedLoot"};
     static_assert(std::size(Names) == static_cast<size_t>(Msg::Count));
     for (const Pilot& pilot : game->Pilots)
         Say("score {} kills={} deaths={}", pilot.name, pilot.kills, pilot.deaths);

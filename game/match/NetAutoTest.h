@@ -21,6 +21,7 @@ protected:
 
 private:
     Routine Play();
+    Routine Campaign();
     Routine Tour(); ///< the campaign's scenes, alone
     Routine Report();
     void JoinListed(); ///< the host's room, once it is on the list
@@ -55,7 +56,7 @@ private:
 
     std::vector<Step> steps;
     size_t next = 0;
-    double began = 0, lastFrame = 0;
+    double began = INFINITY, lastFrame = 0, lastHitch = 0;
     std::function<void()> aiming; ///< every frame, while a weapon fires
 };
 

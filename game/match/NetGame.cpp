@@ -112,6 +112,8 @@ void NetGame::Update()
 
 void NetGame::Tick()
 {
+    if (std::exchange(arriving, false))
+        StepAside();
     const double now = Time::Real();
     if (now >= nextState) {
         nextState = now + StateInterval;
@@ -430,6 +432,7 @@ void NetGame::AfterBuild(SandboxBootstrap& boot)
         if (pilot.slot != LocalSlot)
             CreateAvatar(pilot);
     Built = true;
+    arriving = MatchInfo::Current().isCoop;
     nextState = nextEnemy = 0;
     Log::Info("Match built: {} seed {}, {} enemies, {} spawn points, layout check {:.2f}", Place(), Seed, enemies.size(),
               spawns.size(), LayoutChecksum());

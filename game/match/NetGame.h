@@ -180,6 +180,7 @@ private:
     void BuildSpawns(Vec3 home);
     void PlaceShip(size_t index);
     void PlaceShip(Vec3 at, bool turned);
+    void StepAside();
     Quat FacingFrom(Vec3 at) const;
     void ApplyArsenal();
 
@@ -197,6 +198,7 @@ private:
     std::vector<Kick> kicks;
     double nextState = 0, nextEnemy = 0;
     uint16_t stateSeq = 0;
+    bool arriving = false; ///< the level has yet to bring the craft to its entrance
 
     struct CarveRecord {
         uint16_t enemy;

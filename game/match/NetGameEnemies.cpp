@@ -7,8 +7,8 @@
 #include "game/match/NetGame.h"
 #include "game/voxels/VoxelWorld.h"
 
-// The host thinks for all enemies; on other machines they are moved as it says. All build the same ones in the same order, so a number
-// names an enemy everywhere.
+// The host thinks for all enemies; on other machines they are moved as it says. All build the same ones in the same order, so a
+// number names an enemy everywhere.
 namespace Korvane::Net {
 
 using Gameplay::VoxelDroneAI;
@@ -73,7 +73,10 @@ void NetGame::SendEnemyState()
         ByteWriter message = Begin(Msg::EnemyState, LocalSlot).Put(static_cast<uint8_t>(part.size()));
         for (const int id : part) {
             const VoxelDroneAI& drone = *enemies[id];
-            message.Put(static_cast<uint16_t>(id)).Put(drone.Pose().Position()).Put(drone.Pose().Rotation()).Put(static_cast<uint8_t>(drone.Current()));
+            message.Put(static_cast<uint16_t>(id))
+                .Put(drone.Pose().Position())
+                .Put(drone.Pose().Rotation())
+                .Put(static_cast<uint8_t>(drone.Current()));
         }
         Broadcast(message, Delivery::Unreliable);
     }
@@ -113,7 +116,8 @@ void NetGame::MoveEnemies()
         const Vec3 target = track.position + track.velocity * std::min(Time::Now() - track.at, MaxExtrapolate);
         const Vec3 from = drone->Pose().Position();
         const bool far = glm::distance(from, target) > SnapDistance;
-        drone->Pose().SetPose(far ? target : glm::mix(from, target, share), glm::slerp(drone->Pose().Rotation(), track.rotation, share));
+        drone->Pose().SetPose(far ? target : glm::mix(from, target, share),
+                              glm::slerp(drone->Pose().Rotation(), track.rotation, share));
     }
 }
 

@@ -130,7 +130,7 @@ void NetGame::Respawn()
         size_t best = 0;
         float most = -1;
         for (size_t i = 0; i < spawns.size(); ++i) {
-            float nearest = 1e30f;
+            float nearest = 1e9f; // nobody is about: any will do
             for (const Pilot& pilot : Pilots)
                 if (const RemotePilot* craft = Target(pilot))
                     nearest = std::min(nearest, glm::distance(craft->Pose().Position(), spawns[i]));

@@ -13,8 +13,8 @@
 #include "game/weapons/MissileProjectile.h"
 #include "game/weapons/NetRules.h"
 
-// Shots aren't streamed: every machine replays them with its own weapons, and so breaks the same walls. Only enemies are nowhere quite
-// the same; what a shot takes out of them is sent in their own frame.
+// Shots aren't streamed: every machine replays them with its own weapons, and so breaks the same walls. Only enemies are nowhere
+// quite the same; what a shot takes out of them is sent in their own frame.
 namespace Korvane::Net {
 
 using namespace Weapons;
@@ -48,8 +48,12 @@ void NetGame::OnFired(const Shot& shot)
     std::visit(
         Overloaded{
             [&](const BoltShot& bolt) {
-                send(Fire(FireKind::Bolt, LocalSlot).Put(bolt.muzzle).Put(bolt.direction).Put(bolt.craterScale).Put(bolt.pierces).Put(
-                    static_cast<uint8_t>(bolt.level)));
+                send(Fire(FireKind::Bolt, LocalSlot)
+                         .Put(bolt.muzzle)
+                         .Put(bolt.direction)
+                         .Put(bolt.craterScale)
+                         .Put(bolt.pierces)
+                         .Put(static_cast<uint8_t>(bolt.level)));
             },
             [&](const MissileShot& missile) {
                 const int target = IdOf(missile.target);
@@ -73,8 +77,14 @@ void NetGame::OnFired(const Shot& shot)
                 Sweep(rail.muzzle, rail.end, Blast::RailRadius, HitKind::Rail);
             },
             [&](const CutShot& cut) {
-                send(Fire(FireKind::Cut, LocalSlot).Put(cut.muzzle).Put(cut.origin).Put(cut.direction).Put(cut.reach).Put(cut.depth).Put(
-                    cut.radius).Put(cut.end));
+                send(Fire(FireKind::Cut, LocalSlot)
+                         .Put(cut.muzzle)
+                         .Put(cut.origin)
+                         .Put(cut.direction)
+                         .Put(cut.reach)
+                         .Put(cut.depth)
+                         .Put(cut.radius)
+                         .Put(cut.end));
                 constexpr float BeamRadius = 0.3f;
                 Sweep(cut.muzzle, cut.end, BeamRadius, HitKind::Cutter);
             },
@@ -94,8 +104,9 @@ MissileProjectile* NetGame::RemoteMissile(uint8_t owner, uint16_t number)
 {
     const auto found = remoteMissiles.find({owner, number});
     MissileProjectile* missile = found == remoteMissiles.end() ? nullptr : found->second.Get();
-    return missile && missile->Active() && missile->Cosmetic() && missile->NetSeq == number && missile->NetOwner == owner ? missile
-                                                                                                                          : nullptr;
+    return missile && missile->Active() && missile->Cosmetic() && missile->NetSeq == number && missile->NetOwner == owner
+               ? missile
+               : nullptr;
 }
 
 void NetGame::OnFire(uint8_t from, NetReader& message)
@@ -164,7 +175,8 @@ void NetGame::OnFire(uint8_t from, NetReader& message)
         }
         Effects& shown = effects[from];
         if (!shown.cutter)
-            shown.cutter = FX::BeamVisual::Create(*level, "Remote Cutter", WeaponPalette::Aura, 6, 0.24f, WeaponPalette::Core, 16, 0.065f);
+            shown.cutter =
+                FX::BeamVisual::Create(*level, "Remote Cutter", WeaponPalette::Aura, 6, 0.24f, WeaponPalette::Core, 16, 0.065f);
         shown.cutter->Set(muzzle, end);
         shown.cutter->Show(true);
         shown.cutterUntil = Time::Now() + ShownFor;

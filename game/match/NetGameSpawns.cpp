@@ -82,6 +82,16 @@ void NetGame::PlaceShip(Vec3 at, bool turned)
         ship->ResetPose(OpenStart(at), turned ? FacingFrom(at) : ship->Orientation());
 }
 
+/// Levels of the campaign have one place to arrive at. There the pilots fly beside one another, not in one another.
+void NetGame::StepAside()
+{
+    constexpr float Apart = 2.5f, Clearance = 1;
+    constexpr Vec3 Beside[]{Zero, Right, Left, Back};
+    const Vec3 home = ship->Pose().Position(), at = home + ship->Orientation() * Beside[LocalSlot] * Apart;
+    if (ShipTrail::IsOpen(at, Clearance) && !Physics::Line(home, at, KorvaneLayers::WallMask))
+        ship->ResetPose(at, ship->Orientation());
+}
+
 /// Toward the middle, but rather into the open than at a wall.
 Quat NetGame::FacingFrom(Vec3 at) const
 {

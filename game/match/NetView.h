@@ -46,7 +46,8 @@ private:
     void DrawPilots(NetGame& match);
     void DrawSettings(NetGame& match);
     std::string VoiceStatus(const NetGame& match, std::string_view whileOpen) const;
-    void Label(const Rect& r, std::string_view text, float size, Color c, Anchor anchor = Anchor::Left, bool bold = true, bool wrap = false) const
+    void Label(const Rect& r, std::string_view text, float size, Color c, Anchor anchor = Anchor::Left, bool bold = true,
+               bool wrap = false) const
     {
         sheet.Label(r, text, size, c, anchor, bold, wrap);
     }

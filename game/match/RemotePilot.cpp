@@ -81,6 +81,12 @@ void RemotePilot::Build()
     SceneObject& beacon = SceneObject::Create("Beacon", *visuals);
     beacon.Pose().SetLocalPosition({0, 0.35f, -0.2f});
     beacon.Add<PointLight>(colour, 4.0f, 7.0f);
+    // The beacon lights what is around. These two light the craft itself, or its colours would drown in a dark or red hall.
+    for (const float end : {1.0f, -1.0f}) {
+        SceneObject& lamp = SceneObject::Create("Lamp", *visuals);
+        lamp.Pose().SetLocalPosition(Vec3{0.6f, 1, 1.3f} * Vec3{end, 1, end});
+        lamp.Add<PointLight>(glm::mix(Color{1}, colour, 0.5f), 1.5f, 3.0f);
+    }
     const auto glow = FX::KorvaneMaterials::Beam(colour, 6, 1.6f, 0.2f);
     engine = FX::BeamVisual::Create(*visuals, "Engine", glow, 0.26f, glow, 0.08f);
     engine->Show(true);

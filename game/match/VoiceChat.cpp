@@ -130,7 +130,8 @@ VoiceChat::Speaker& VoiceChat::SpeakerOf(uint8_t slot)
         SceneObject& object = SceneObject::Create(fmt::format("Voice {}", slot + 1), Object());
         speaker->object = object;
         auto& source = object.Add<AudioSource>();
-        source.clip = AudioClip::Stream(fmt::format("voice{}", slot), Rate, [speaker](std::span<float> into) { speaker->Fill(into); });
+        source.clip =
+            AudioClip::Stream(fmt::format("voice{}", slot), Rate, [speaker](std::span<float> into) { speaker->Fill(into); });
         source.inRoom = false;
         source.ignoresPause = true;
         source.Play();
