@@ -1,6 +1,7 @@
 #include "engine/core/Settings.h"
 #include "game/net/NetSession.h"
 
+#include <csignal>
 #include <cstdlib>
 #include <gtest/gtest.h>
 
@@ -118,6 +119,18 @@ TEST_F(Online, WhatWasGivenUpLeavesNoRoomAndReplacesNone)
     EXPECT_TRUE(Comes([](const auto& rooms) { return rooms.size() == 1 && rooms[0].host == "NEXT"; }));
 }
 
+TEST_F(Online, AHostWhoCrashesLeavesNoRoom)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto openAndCrash = [] {
+        NetSession host;
+        if (Host(host))
+            std::raise(SIGKILL);
+    };
+    EXPECT_EXIT(openAndCrash(), testing::KilledBySignal(SIGKILL), "");
+    EXPECT_TRUE(Comes([](const auto& rooms) { return rooms.empty(); }));
+}
+
 TEST_F(Online, OnlyOpenRoomsOfOneVersionAreListed)
 {
     RoomServer other(server, goOn), full(server, goOn), second(server, goOn), third(server, goOn), fourth(server, goOn);
@@ -172,6 +185,10 @@ TEST_F(Online, EveryFailureIsToldAndNothingHangs)
         EXPECT_FALSE(Host(host));
         return host.Status();
     };
+    NetSession guest;
+    guest.JoinOnline("0123456789abcdef"); // closed since it was listed
+    EXPECT_TRUE(Until({&guest}, [&] { return guest.State() == LinkState::Offline; }));
+    EXPECT_EQ(guest.Status(), "COULD NOT JOIN: THE ROOM HAS NO LINK");
     setenv("SSL_CERT_FILE", "/etc/ssl/certs/ca-certificates.crt", 1);
     EXPECT_EQ(status(), "COULD NOT OPEN A ROOM: THE ROOM SERVER'S CERTIFICATE IS NOT VALID");
     EXPECT_NE(refused(line.RelayPass()).find("prove"), std::string::npos);
