@@ -34,9 +34,9 @@ std::vector<float> Numbers(const std::string& option, const std::string& text, c
     return numbers;
 }
 
-// Of matches, most of them for the test that plays one by itself.
+// Of the test that plays a match by itself.
 constexpr std::string_view MatchSwitches[]{"-online", "-coop", "-quick", "-collapse"},
-    MatchValues[]{"-netautotest", "-screens", "-side", "-port", "-connect", "-arena", "-profile", "-server"};
+    MatchValues[]{"-netautotest", "-screens", "-side", "-port", "-connect", "-arena", "-profile"};
 
 bool IsOneOf(std::span<const std::string_view> names, std::string_view word)
 {
@@ -90,6 +90,8 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
             line.planet = Whole(option, next(), LargestSeed);
         else if (option == "-sector")
             line.sector = Whole(option, next(), 3);
+        else if (option == "-server")
+            next(); // which the match looks for
         else if (option == "-fullscreen")
             line.fullscreen = true;
         else if (option == "-frametimes")
