@@ -201,7 +201,8 @@ Routine NetAutoTest::Play()
     constexpr double Smooth = 2;
     if (mine != theirs)
         Place(mine, theirs);
-    const auto inPlace = [this] { return mine == theirs || !Other() || glm::distance(Other()->Pose().Position(), theirs) < 1; };
+    constexpr float Near = 13; // than any two starting places, yet as far as pilots stand from one another here
+    const auto inPlace = [this] { return mine == theirs || !Other() || glm::distance(Other()->Pose().Position(), mine) < Near; };
     while ((!inPlace() || Time::Real() < lastHitch + Smooth) && Time::Real() < deadline + Patience)
         co_await NextFrame();
     began = Time::Real();
@@ -450,7 +451,10 @@ void NetAutoTest::BeginScreens()
     At(11, [this] {
         Shot("menu");
         NetView::Close();
+        if (auto* vitals = hosting ? game->LocalVitals() : nullptr)
+            vitals->TakeDamage(10000, theirs);
     });
+    At(13, [this] { Shot("death"); });
 }
 
 /// Brings the hall down as pilots would, by its clamps; a level without any by its reactor.

@@ -196,7 +196,7 @@ private:
         double at;
     };
     std::vector<Kick> kicks;
-    double nextState = 0, nextEnemy = 0;
+    double nextState = 0, nextEnemy = 0, nextComplaint = 0;
     uint16_t stateSeq = 0;
     bool arriving = false; ///< the level has yet to bring the craft to its entrance
 

@@ -39,11 +39,18 @@ void NetGame::OnReceived(uint64_t sender, std::span<const std::byte> data)
     }
     if (static_cast<size_t>(kind) < ReceivedCount.size())
         ++ReceivedCount[static_cast<size_t>(kind)];
-    // A message that breaks off, or holds what is no number, ends alone.
-    Log::Guard("A match message", [&] {
+    // A message that breaks off, or holds what is no number, ends alone. Who sends nothing else must not fill the disk with
+    // lines.
+    constexpr double Seldom = 1;
+    try {
         NetReader message(std::span<const std::byte>(whole).subspan(2));
         Dispatch(kind, from, sender, message, whole);
-    });
+    } catch (const std::exception& fault) {
+        if (const double now = Time::Real(); now >= nextComplaint) {
+            nextComplaint = now + Seldom;
+            Log::Warning("A message of pilot {} was no use: {}", from + 1, fault.what());
+        }
+    }
 }
 
 void NetGame::Dispatch(Msg kind, uint8_t from, uint64_t sender, NetReader& message, std::span<const std::byte> whole)

@@ -125,6 +125,7 @@ void NetGame::OnFire(uint8_t from, NetReader& message)
         bolt.pierces = message.Flag();
         bolt.level = std::clamp<int>(message.Read<uint8_t>(), 1, Arsenal::MaxPlasma);
         weapon->RemoteBolt(bolt, &shooter);
+        pilot->avatar->ShowMuzzleFire(bolt.muzzle, bolt.direction);
         return KorvaneAudio::PlayAt(SoundId::DroneShot, bolt.muzzle, 0.9f, 1.35f);
     }
     case FireKind::Missile: {

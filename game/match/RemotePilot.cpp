@@ -140,6 +140,19 @@ void RemotePilot::Update()
     engine->Set(tail - length * Pose().Forward(), tail);
 }
 
+/// So that one sees who shoots.
+void RemotePilot::ShowMuzzleFire(Vec3 muzzle, Vec3 way)
+{
+    constexpr float Apart = 0.06f; // seconds: barrels that fire at once flash once
+    auto* fx = FX::FxSystem::Instance();
+    if (!fx || Time::Now() < nextFlash)
+        return;
+    nextFlash = Time::Now() + Apart;
+    const Color colour = NetRules::Colour(Side, Slot);
+    fx->Flash(muzzle, colour, 9, 5, 0.08f);
+    fx->Sparks(muzzle, way, 7, colour, 3, 9, 0.35f, 1, 0.4f, 0.6f);
+}
+
 void RemotePilot::Burst()
 {
     const Vec3 at = target.position;

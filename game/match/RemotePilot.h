@@ -28,6 +28,7 @@ public:
     float Hull = 1, Shield = 1; ///< shares
 
     static RemotePilot& Create(SceneObject& level, uint8_t slot, const std::string& name, Net::Side side);
+    void ShowMuzzleFire(Vec3 muzzle, Vec3 way);
     void PassesThrough(Flight::ShipFlightController& craft); ///< two pilots never get stuck in one another
     void Apply(const PilotSnapshot& snapshot);
 
@@ -46,7 +47,7 @@ private:
     Vec3 Predicted() const;
 
     PilotSnapshot target;
-    float receivedAt = 0;
+    float receivedAt = 0, nextFlash = 0;
     Ref<SceneObject> visuals;
     Ref<SphereCollider> hull;
     Ref<FX::BeamVisual> engine;
