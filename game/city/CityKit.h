@@ -29,12 +29,13 @@ namespace Styles {
 using Style = MonumentKit::Style;
 using Cell = Voxels::VoxelType;
 
+// Its darkest masses still answer a lamp: obsidian shows nothing but a hole in the evening sky.
 inline constexpr Style Dark =
-    Style::Make(MonumentPattern::Recess, Cell::Obsidian, Cell::LatticeAmber, Cell::Obsidian, Cell::Obsidian);
+    Style::Make(MonumentPattern::Recess, Cell::MonolithDark, Cell::LatticeAmber, Cell::MonolithDark, Cell::Obsidian);
 inline constexpr Style Charcoal =
-    Style::Make(MonumentPattern::Recess, Cell::Obsidian, Cell::LatticeAmber, Cell::Graphite, Cell::Obsidian);
+    Style::Make(MonumentPattern::Recess, Cell::MonolithDark, Cell::LatticeAmber, Cell::Charcoal, Cell::Obsidian);
 inline constexpr Style Steel =
-    Style::Make(MonumentPattern::Solid, Cell::Graphite, Cell::LatticeAmber, Cell::Obsidian, Cell::Obsidian);
+    Style::Make(MonumentPattern::Solid, Cell::Charcoal, Cell::LatticeAmber, Cell::Obsidian, Cell::Obsidian);
 inline constexpr Style LightPanel =
     Style::Make(MonumentPattern::Solid, Cell::PanelLight, Cell::LatticeAmber, Cell::Obsidian, Cell::Obsidian);
 } // namespace Styles
