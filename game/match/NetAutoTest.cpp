@@ -255,7 +255,7 @@ Routine NetAutoTest::Campaign()
                 break;
             }
             (*gate)->unlockCondition = [] { return true; };
-            const Vec3 at = (*gate)->Pose().Position(), way = -(*gate)->Pose().Forward();
+            const Vec3 at = (*gate)->Pose().Position(), way = (*gate)->Pose().Forward();
             Place(at - way * Reach, at);
             co_await NextFrame();
             aiming = [this, way] { game->LocalShip()->Object().Get<SweptBody>()->SetVelocity(way * Speed); };
@@ -436,10 +436,8 @@ void NetAutoTest::BeginScreens()
     theirs = hosting ? b : a;
     At(3, [this] { Shot("match"); });
     At(4.5, [this] { game->LocalWeapon()->autoPrimary = hosting; });
-    At(5, [this] {
-        Shot("fire");
-        Release();
-    });
+    At(5, [this] { Shot("fire"); });
+    At(5.5, [this] { Release(); });
     At(7, [this, a, close] {
         if (hosting)
             Place(a, close);

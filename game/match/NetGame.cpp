@@ -404,7 +404,8 @@ void NetGame::BeforeBuild(SandboxBootstrap& boot)
 {
     if (!InMatch)
         return;
-    boot.order.seed = Seed;
+    if (std::exchange(entered, Ref(boot)) != &boot) // else nothing could be built from that seed, and all try the next one
+        boot.order.seed = Seed;
     boot.order.variant = static_cast<int>(Settings.arena); // of a vault: 1 to 3
 }
 

@@ -188,6 +188,7 @@ private:
     Ref<Gameplay::PlayerVitals> vitals;
     Ref<Weapons::LaserWeapon> weapon;
     Ref<SceneObject> level;
+    Ref<Sandbox::SandboxBootstrap> entered; ///< of the level that is built
     std::vector<Vec3> spawns;
     Vec3 arenaCentre{0};
 

@@ -150,6 +150,7 @@ void RemotePilot::ShowMuzzleFire(Vec3 muzzle, Vec3 way)
     nextFlash = Time::Now() + Apart;
     const Color colour = NetRules::Colour(Side, Slot);
     fx->Flash(muzzle, colour, 9, 5, 0.08f);
+    fx->FlashPop(muzzle, colour, 0.3f);
     fx->Sparks(muzzle, way, 7, colour, 3, 9, 0.35f, 1, 0.4f, 0.6f);
 }
 

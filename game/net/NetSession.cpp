@@ -9,6 +9,7 @@
 #include <ifaddrs.h>
 #include <net/if.h>
 #include <netinet/in.h>
+#include <thread>
 
 namespace Korvane::Net {
 namespace {
@@ -59,7 +60,10 @@ bool NetSession::JoinDirect(const std::string& target)
     address = place.name;
     port = place.port;
     Set(LinkState::Busy, fmt::format("CONNECTING TO {}:{}...", address, port));
-    lookup = std::async(std::launch::async, Resolve, address);
+    // Not std::async: who gives up on a name and types another one would wait here for the first.
+    auto answer = std::make_shared<std::promise<std::string>>();
+    lookup = answer->get_future();
+    std::thread([answer, name = address] { answer->set_value(Resolve(name)); }).detach();
     return true;
 }
 
