@@ -252,7 +252,8 @@ Routine NetAutoTest::Campaign()
                                                    [&](const auto& one) { return one && one->sceneName == next; });
             if (gate == Gameplay::SectorGate::Active.end()) {
                 Say("FAIL no gate leads to {}", next);
-                break;
+                App::Quit(1);
+                co_return;
             }
             (*gate)->unlockCondition = [] { return true; };
             const Vec3 at = (*gate)->Pose().Position(), way = (*gate)->Pose().Forward();
@@ -269,7 +270,8 @@ Routine NetAutoTest::Campaign()
         aiming = nullptr;
         if (Scenes::Active() != next) {
             Say("FAIL never came to {}", next);
-            break;
+            App::Quit(1);
+            co_return;
         }
         tell();
         while (!(Other() && Other()->Seen) && Time::Real() < deadline)
