@@ -33,7 +33,7 @@ Vec3 ArrivalPoint(const Report& R) { return OnRing(R) ? R.layout.arrival : BayAr
 void BuildEntry(SceneObject& root, Report& R)
 {
     constexpr auto Walls =
-        MonumentKit::Style::Make(MonumentPattern::Slits, Voxels::VoxelType::Graphite, Voxels::VoxelType::AccentStrip,
+        MonumentKit::Style::Make(MonumentPattern::Slits, Voxels::VoxelType::MonolithSteel, Voxels::VoxelType::AccentStrip,
                                  Voxels::VoxelType::Obsidian, Voxels::VoxelType::Slate, 2);
     MonumentKit kit("Entry Tunnel (0.25 m)");
     kit.Box({0, 35, -94.75f}, NoTurn, {7, 1, 11.25f}, Styles::Plate)
@@ -44,12 +44,12 @@ void BuildEntry(SceneObject& root, Report& R)
     if (const auto* tunnel = Make(root, R, kit, Zero, NoTurn, 0.25f, false))
         VaultPart::Mark(*tunnel, VaultPart::Outer);
 
-    constexpr Color LampColor{0.75f, 0.82f, 1, 1};
+    constexpr Color LampColor{0.75f, 0.82f, 1, 1}; // cool and bright enough to see walls by: here a pilot looks around first
     const auto lamp = [&](float z, float intensity, float range) {
         Facility::PropFillLightCuller::Register(AddLight(root, R, "Tunnel Lamp", {0, 43.3f, z}, LampColor, intensity, range));
     };
-    lamp(-101, 3, 10);
-    lamp(-90, 2.5f, 9);
+    lamp(-101, 16, 14);
+    lamp(-90, 12, 13);
 }
 
 void BuildCampaignArrivalBay(SceneObject& root, Report& R)
