@@ -32,13 +32,13 @@ public:
         float seconds; ///< since the craft was last whole
     };
     std::vector<Loss> Losses;
+    float leash = INFINITY; ///< metres that a fight may lead it off its way
 
     ScriptedPilot(Play& session, Flight::ShipFlightController& craft) : play(session), ship(craft) {}
 
     /// From bend to bend; true when it has come within `reach` of the last one.
     bool Fly(const std::vector<Stop>& way, float reach, float seconds)
     {
-        constexpr float Leash = 15; // metres that a fight may lead it away
         const size_t last = way.size() - 1;
         size_t next = Losses.empty() ? 0 : Nearest(way), back = next;
         for (float flown = 0; flown < seconds; flown += Frame) {
@@ -54,7 +54,7 @@ public:
                 back = next;
             else if (foe && back > 0 && glm::length(way[back].pos - at) < 2)
                 --back;
-            const bool strays = glm::distance(way[back].pos, at) > Leash;
+            const bool strays = glm::distance(way[back].pos, at) > leash;
             if (foe)
                 hands = Fight(*foe, back < next || strays ? way[back].pos - at : Zero);
             else if (!Mends())

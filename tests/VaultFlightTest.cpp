@@ -58,6 +58,7 @@ TEST(VaultFlight, DISABLED_EveryKeyAndBack)
         play.Seconds(0.3f); // its sector wakes
 
         ScriptedPilot pilot(play, ship);
+        pilot.leash = 15; // beyond it lies another branch
         const float began = Time::Now();
         EXPECT_TRUE(pilot.Fly(way, 5, 300)) << b.name << ": stuck before " << pilot.StuckBefore() << " of " << way.size();
         const float there = Time::Now();

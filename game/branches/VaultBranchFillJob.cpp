@@ -36,6 +36,7 @@ public:
         const Vec2 nearest = glm::max(glm::abs(middle) - half, Vec2{0});
         all &= !Meets(box, job.shellY0, job.shellY1) || glm::length(nearest) > job.shellApothem * CornerByApothem;
         all &= !Meets(box, job.vaultY0, job.vaultY1) || std::max(nearest.x, nearest.y) > job.vaultHalf;
+        all &= !box.Touches(job.entry);
         return all ? Share::All : Share::Part;
     }
 
@@ -43,7 +44,7 @@ public:
     {
         const Vec2 at{p.x, p.z};
         return p.y >= job.ownYMin && p.y <= job.ownYMax && glm::dot(at, edges[0]) >= -Seam && glm::dot(at, edges[1]) >= -Seam &&
-               !InShell(p) && !InVault(p);
+               !InShell(p) && !InVault(p) && !job.entry.Contains(p);
     }
 
 private:

@@ -26,9 +26,10 @@ struct VaultBranchFillJob {
     float ownCenterDeg = 0, ownHalfDeg = 180;
     float ownYMin = -INFINITY, ownYMax = INFINITY;
 
-    // Where another structure stands, there is air, too: a twelve-sided prism and a square one.
+    // Where another structure stands, there is air, too: a twelve-sided prism, a square one, and a box.
     float shellApothem = 0, shellY0 = INFINITY, shellY1 = -INFINITY;
     float vaultHalf = 0, vaultY0 = INFINITY, vaultY1 = -INFINITY;
+    Bounds entry{Vec3{INFINITY}, Vec3{-INFINITY}};
 
     void Execute(Voxels::ChunkCells& chunk) const;
 

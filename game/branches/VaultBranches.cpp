@@ -23,7 +23,7 @@ Branch::Grid Branch::Cells() const
 VaultBranchFillJob Branch::Rock(Vec3 corner, Vec3 seedOffset) const
 {
     return {prims, corner,     VoxelSize, seedOffset, style,          ownCenterDeg, ownHalfDeg, yMin,
-            yMax,  ShellOuter, -20,       172,        VaultWallOuter, 171,          230};
+            yMax,  ShellOuter, -20,       172,        VaultWallOuter, 171,          230,        EntryTunnel};
 }
 
 void PlanExit(Layout& L)

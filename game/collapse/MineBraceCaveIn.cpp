@@ -31,7 +31,7 @@ VoxelWorld& MineBraceCaveIn::Grid(const char* name, Int3 size, Vec3 corner)
     SceneObject& object = SceneObject::Create(name, Object());
     object.Pose().SetLocalPosition(corner);
     auto& world = object.Add<VoxelWorld>();
-    world.Init(size, Voxels::Connectivity::None, true, false, Vs);
+    world.Init(size, Voxels::Connectivity::None, false, false, Vs); // it stands in a tunnel, and isn't the rock around one
     world.AmbientOcclusion = world.GreedyMeshing = true;
     return world;
 }
