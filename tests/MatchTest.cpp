@@ -204,6 +204,9 @@ TEST_F(Match, WhoIsShotDownComesBackAndTheShooterCounts)
     Guest guest;
     ASSERT_TRUE(Join(guest));
     Launch({.mode = MatchMode::Arena, .arena = Arena::Facility, .enemies = false}, 5);
+    Guest late;
+    EXPECT_FALSE(Join(late));
+    EXPECT_NE(late.refusal.find("ALREADY STARTED"), std::string::npos);
     const Pilot& shooter = *game->Find(static_cast<uint8_t>(guest.slot));
     const auto* vitals = game->LocalVitals();
     for (int hits = 0; hits < 3; ++hits) // two would do: none of them counts for more than 250
