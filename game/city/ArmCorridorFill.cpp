@@ -7,10 +7,9 @@ using Voxels::VoxelType;
 
 namespace {
 
-float Frac(float v) { return v - std::floor(v); }
-bool Band(float v, float period, float width) { return v - period * std::floor(v / period) < width; }
-VoxelType Stripe(float t, float period) { return Frac(t / period) < 0.5f ? HazardYellow : HazardBlack; }
-VoxelType DoorStripe(float t, float period) { return Frac(t / period) < 0.5f ? HazardLit : HazardBlack; }
+bool Band(float v, float period, float width) { return glm::mod(v, period) < width; }
+VoxelType Stripe(float t, float period) { return glm::fract(t / period) < 0.5f ? HazardYellow : HazardBlack; }
+VoxelType DoorStripe(float t, float period) { return glm::fract(t / period) < 0.5f ? HazardLit : HazardBlack; }
 
 } // namespace
 
@@ -135,7 +134,7 @@ VoxelType ArmCorridorFill::BlastDoor(const Spot& s, float off)
     if (s.v < 0.5f || s.side < 1 || s.v > Inner - 1 || corner < 3) { // its frame
         if (s.n < 2.25f && face && s.v > Inner - 0.95f && s.v <= Inner - 0.55f)
             return SkyPanel;
-        if (s.side >= 0.3f && s.side < 0.7f && s.v >= 1.5f && s.v < 3.5f && face && Frac((s.v - 1.5f) / 0.65f) < 0.5f)
+        if (s.side >= 0.3f && s.side < 0.7f && s.v >= 1.5f && s.v < 3.5f && face && glm::fract((s.v - 1.5f) / 0.65f) < 0.5f)
             return SkyPanel;
         if (!face)
             return ReinforcedMetal;
@@ -161,7 +160,7 @@ VoxelType ArmCorridorFill::Grate(const Spot& s, float off)
             return SkyPanel;
         return s.v > 0.75f && s.side < 0.75f && s.v < Inner - 1 && corner >= 2.25f ? PanelLight : CoreSteel;
     }
-    const bool bar = off < 0.26f && (Frac((s.x - 2) / 0.75f) < 0.34f || Frac(s.v / 0.75f) < 0.34f);
+    const bool bar = off < 0.26f && (glm::fract((s.x - 2) / 0.75f) < 0.34f || glm::fract(s.v / 0.75f) < 0.34f);
     return bar ? ReinforcedMetal : Air;
 }
 
@@ -192,7 +191,7 @@ VoxelType ArmCorridorFill::Passage(const Spot& s)
             return CoreSteel;
         if (std::min(std::abs(s.bay - 2.25f), std::abs(s.bay - 4.5f)) < 0.38f && s.v >= Inner - 1 && s.v < Inner - 0.75f)
             return TrimGold;
-        return Frac(s.t / 0.75f) < 0.28f ? Obsidian : PanelDark;
+        return glm::fract(s.t / 0.75f) < 0.28f ? Obsidian : PanelDark;
     }
     if (!s.rib)
         return Air;

@@ -140,6 +140,13 @@ Pilot* NetGame::Find(uint8_t slot)
     return found == Pilots.end() ? nullptr : &*found;
 }
 
+Pilot* NetGame::FindClient(uint64_t client)
+{
+    const auto found =
+        std::ranges::find_if(Pilots, [&](const Pilot& pilot) { return pilot.slot != 0 && pilot.client == client; });
+    return found == Pilots.end() ? nullptr : &*found;
+}
+
 void NetGame::SetHandle(const std::string& name)
 {
     const std::string clean = Clean(name);
@@ -213,7 +220,7 @@ void NetGame::Refuse(uint64_t client, const std::string& reason)
 
 void NetGame::OnHello(uint64_t client, NetReader& message)
 {
-    if (std::ranges::any_of(Pilots, [&](const Pilot& pilot) { return pilot.slot != 0 && pilot.client == client; }))
+    if (FindClient(client))
         return;
     const auto protocol = message.Read<int32_t>();
     const std::string version = message.Word(), name = Clean(message.Word());
@@ -244,8 +251,8 @@ void NetGame::RemovePilot(const Pilot& gone)
 
 void NetGame::OnPeerLeft(uint64_t client)
 {
-    const auto gone = std::ranges::find_if(Pilots, [&](const Pilot& pilot) { return pilot.slot != 0 && pilot.client == client; });
-    if (gone == Pilots.end())
+    const Pilot* gone = FindClient(client);
+    if (!gone)
         return;
     const std::string name = gone->name;
     RemovePilot(*gone);

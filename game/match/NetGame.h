@@ -94,6 +94,7 @@ public:
     std::array<int, 32> ReceivedCount{}; ///< by kind of message
 
     Pilot* Find(uint8_t slot);
+    Pilot* FindClient(uint64_t client); ///< never the host, who has no client
     Pilot* Local() { return Find(LocalSlot); }
     Flight::ShipFlightController* LocalShip() const { return ship.Get(); }
     Gameplay::PlayerVitals* LocalVitals() const { return vitals.Get(); }

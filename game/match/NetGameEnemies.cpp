@@ -5,6 +5,7 @@
 #include "game/enemies/UlmecBoss.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/match/NetGame.h"
+#include "game/match/NetMotion.h"
 #include "game/voxels/VoxelWorld.h"
 
 // The host thinks for all enemies; on other machines they are moved as it says. All build the same ones in the same order, so a
@@ -15,7 +16,7 @@ using Gameplay::VoxelDroneAI;
 
 namespace {
 
-constexpr float MaxExtrapolate = 0.3f, MaxSpeed = 25, SnapDistance = 8, Smoothing = 14;
+constexpr float MaxSpeed = 25;
 
 } // namespace
 
@@ -107,17 +108,11 @@ void NetGame::OnEnemyState(NetReader& message)
 
 void NetGame::MoveEnemies()
 {
-    const float share = 1 - std::exp(-Smoothing * Time::Delta());
     for (size_t id = 0; id < tracks.size(); ++id) {
         const Track& track = tracks[id];
         VoxelDroneAI* drone = enemies[id].Get();
-        if (!track.known || !drone || drone->IsDead())
-            continue;
-        const Vec3 target = track.position + track.velocity * std::min(Time::Now() - track.at, MaxExtrapolate);
-        const Vec3 from = drone->Pose().Position();
-        const bool far = glm::distance(from, target) > SnapDistance;
-        drone->Pose().SetPose(far ? target : glm::mix(from, target, share),
-                              glm::slerp(drone->Pose().Rotation(), track.rotation, share));
+        if (track.known && drone && !drone->IsDead())
+            FollowPeer(drone->Pose(), track.position, track.velocity, track.rotation, track.at);
     }
 }
 

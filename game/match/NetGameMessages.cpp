@@ -31,8 +31,8 @@ void NetGame::OnReceived(uint64_t sender, std::span<const std::byte> data)
     const auto kind = static_cast<Msg>(whole[0]);
     auto from = static_cast<uint8_t>(whole[1]);
     if (Session.IsHost() && kind != Msg::Hello) { // who sent it is known by the link, whatever the message says
-        const auto pilot = std::ranges::find_if(Pilots, [&](const Pilot& one) { return one.slot != 0 && one.client == sender; });
-        if (pilot == Pilots.end())
+        const Pilot* pilot = FindClient(sender);
+        if (!pilot)
             return;
         from = pilot->slot;
         whole[1] = static_cast<std::byte>(from);

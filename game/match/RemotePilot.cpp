@@ -15,6 +15,7 @@
 #include "game/fx/FxSystem.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/match/NetGame.h"
+#include "game/match/NetMotion.h"
 #include "game/match/NetRules.h"
 #include "game/voxels/VoxelStampLoader.h"
 
@@ -120,21 +121,11 @@ void RemotePilot::Apply(const PilotSnapshot& snapshot)
         Burst();
 }
 
-Vec3 RemotePilot::Predicted() const
-{
-    constexpr float MaxExtrapolate = 0.3f;
-    return target.position + target.velocity * std::min(Time::Now() - receivedAt, MaxExtrapolate);
-}
-
 void RemotePilot::Update()
 {
-    constexpr float Smoothing = 14, SnapDistance = 8;
     if (!Alive())
         return;
-    const Vec3 to = Predicted(), from = Pose().Position();
-    const float share = 1 - std::exp(-Smoothing * Time::Delta());
-    Pose().SetPose(glm::distance(from, to) > SnapDistance ? to : glm::mix(from, to, share),
-                   glm::slerp(Pose().Rotation(), target.rotation, share));
+    FollowPeer(Pose(), target.position, target.velocity, target.rotation, receivedAt);
     const Vec3 tail = Pose().Position() - 0.8f * Pose().Forward();
     const float length = std::min(glm::length(target.velocity) / 30, 1.0f) * 1.55f + 0.25f; // its trail tells its speed
     engine->Set(tail - length * Pose().Forward(), tail);

@@ -44,7 +44,6 @@ private:
     void Build();
     void Show(bool on);
     void Burst();
-    Vec3 Predicted() const;
 
     PilotSnapshot target;
     float receivedAt = 0, nextFlash = 0;

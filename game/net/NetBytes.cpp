@@ -29,7 +29,7 @@ float NetReader::Number()
     return number;
 }
 
-Vec3 NetReader::ReadThree()
+Vec3 NetReader::Point()
 {
     const float x = Number(), y = Number(), z = Number();
     return {x, y, z};

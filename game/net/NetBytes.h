@@ -40,16 +40,13 @@ public:
     using ByteReader::ByteReader;
 
     float Number(); ///< finite, and no further than any level reaches
-    Vec3 Point() { return ReadThree(); }
+    Vec3 Point();
     Quat Turn();
     std::string Word(); ///< with its length
     float Share() { return static_cast<float>(Read<uint8_t>()) / 255; }
     bool Flag() { return Read<uint8_t>() != 0; }
     /// One of an enumeration's first `count` values; the last for all beyond.
     template <class E> E One(int count) { return static_cast<E>(std::min<int>(Read<uint8_t>(), count - 1)); }
-
-private:
-    Vec3 ReadThree();
 };
 
 /// Whether a number that counts up and wraps came later than another.

@@ -89,12 +89,6 @@ void Beacon(SceneObject& root, Report& R, const std::string& name, Vec3 pos, Qua
                                          pos.y > HighUp ? std::vector{Stalker, Sentinel} : std::vector{Scout, Stalker});
 }
 
-Vec3 Dir(float degrees)
-{
-    const float angle = glm::radians(degrees);
-    return {std::sin(angle), 0, std::cos(angle)};
-}
-
 void Glitching(VoxelWorld* world)
 {
     if (!world)

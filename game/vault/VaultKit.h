@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/render/Light.h"
+#include "game/building/Compass.h"
 #include "game/building/MonumentKit.h"
 #include "game/vault/AncientFusionVaultBuilder.h"
 
@@ -70,7 +71,7 @@ float Fill(float intensity, float keep); ///< of a lamp that keeps a share of it
 /// A niche from which drones come, looking along its own +z.
 void Beacon(SceneObject& root, Report& R, const std::string& name, Vec3 pos, Quat rot);
 
-Vec3 Dir(float degrees); ///< from +z toward +x
+using Building::Dir;
 void Glitching(Voxels::VoxelWorld* world);
 /// The piece comes down in stages, and everything that hangs under `root` from that child on goes with it.
 void Falls(Voxels::VoxelWorld* world, SceneObject& root, int from);
