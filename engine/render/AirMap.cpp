@@ -97,6 +97,10 @@ void AirMap::MakeRoom(const Bounds& bounds)
                     stale.push_back(number);
                 }
             }
+    const Int3 groups = Groups();
+    walled.assign(static_cast<size_t>(groups.x) * groups.y * groups.z, 0);
+    for (size_t i = 0; i < blocks.size(); ++i)
+        walled[GroupNumber(Place(static_cast<int>(i)) / GroupSize)] += blocks[i] != AllAir;
     origin += Vec3(from) * BlockSize;
     for (Wall& wall : walls)
         wall.fineCorner -= from * 16;
@@ -146,6 +150,7 @@ void AirMap::Refresh()
 void AirMap::Store(int number, const AirBlock& block)
 {
     uint32_t& kind = blocks[number];
+    const bool wasAir = kind == AllAir;
     if (kind > AllWall)
         freeKinds.push_back(kind);
     if (block == kinds[AllAir] || block == kinds[AllWall]) {
@@ -158,6 +163,7 @@ void AirMap::Store(int number, const AirBlock& block)
         freeKinds.pop_back();
         kinds[kind] = block;
     }
+    walled[GroupNumber(Place(number) / GroupSize)] += wasAir - (kind == AllAir);
 }
 
 AirBlock AirMap::Describe(int number) const

@@ -50,6 +50,7 @@ public:
     static constexpr float BlockSize = 4;
     static constexpr float FineSize = BlockSize / 16; ///< the map's own cells
     static constexpr int MostBlocks = 4'000'000;      ///< a wall that would stretch the map further isn't wholly on it
+    static constexpr int GroupSize = 4;               ///< blocks each way, which are crossed at once where all of them are air
 
     /// Returns the wall's number.
     int Add(const SolidityGrid& cells, float cellSize, const Mat4& toWorld);
@@ -75,6 +76,8 @@ public:
                static_cast<unsigned>(block.y) < static_cast<unsigned>(size.y) &&
                static_cast<unsigned>(block.z) < static_cast<unsigned>(size.z);
     }
+    Int3 Groups() const { return (size + GroupSize - 1) / GroupSize; }
+    bool IsOpen(Int3 group) const { return walled[GroupNumber(group)] == 0; } ///< all its blocks are air
     Int3 BlockAt(Vec3 position) const { return Int3(glm::floor((position - origin) / BlockSize)); }
     Vec3 Corner(Int3 block) const { return origin + Vec3(block) * BlockSize; }
     /// Whether some wall has a solid cell here.
@@ -101,9 +104,15 @@ private:
     // Most blocks are all air or all wall.
     enum Kind : uint32_t { AllAir, AllWall };
     void Store(int number, const AirBlock& block);
+    int GroupNumber(Int3 group) const
+    {
+        const Int3 groups = Groups();
+        return group.x + groups.x * (group.y + groups.y * group.z);
+    }
     std::vector<uint32_t> blocks; ///< for each its place in `kinds`
     std::vector<AirBlock> kinds{AirBlock::Open(), {}};
     std::vector<uint32_t> freeKinds;
+    std::vector<uint8_t> walled; ///< of each group: how many blocks hold any wall
     std::vector<bool> isStale;
     std::vector<int> stale, altered;
     Vec3 origin{0};

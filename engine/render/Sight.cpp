@@ -1,5 +1,6 @@
 #include "engine/render/Sight.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace Engine {
@@ -23,12 +24,17 @@ void Sight::Look(const AirMap& through, const ViewDescription& view)
     if (all)
         return;
     seen.assign(air->Count(), Nothing);
-    count = 0;
     corner = view.viewProjection * Vec4(air->Corner(Int3{0}), 1);
     for (int axis = 0; axis < 3; ++axis)
         steps[axis] = view.viewProjection[axis] * AirMap::FineSize;
-    for (int octant = 0; octant < 8; ++octant)
-        Sweep(view, start, {octant & 1 ? -1 : 1, octant & 2 ? -1 : 1, octant & 4 ? -1 : 1});
+    Mark(air->Number(start), Air);
+    for (int i = 0; i < 8; ++i)
+        Sweep(view, start, {i & 1 ? -1 : 1, i & 2 ? -1 : 1, i & 4 ? -1 : 1});
+}
+
+int Sight::BlocksSeen() const
+{
+    return all ? -1 : static_cast<int>(seen.size()) - static_cast<int>(std::ranges::count(seen, uint8_t{Nothing}));
 }
 
 void Sight::Gaze::Enter(int pocket, const Window& window)
@@ -40,7 +46,7 @@ void Sight::Gaze::Enter(int pocket, const Window& window)
     entered |= 1 << pocket;
 }
 
-/// A block that is entered.
+/// A group that is entered.
 Sight::Gaze& Sight::Layer::At(int x, int y, int width)
 {
     rows[y].first = std::min(rows[y].first, x);
@@ -49,61 +55,119 @@ Sight::Gaze& Sight::Layer::At(int x, int y, int width)
     return gazes[x + static_cast<size_t>(width) * y];
 }
 
-/// Looks into one corner of space: `way` is 1 or −1 along each axis. Places within it are counted from `start`.
+/// Looks into one corner of space.
 void Sight::Sweep(const ViewDescription& view, Int3 start, Int3 way)
 {
-    const Int3 end = glm::mix(start + 1, air->Blocks() - start, glm::greaterThan(way, Int3{0}));
+    const auto ahead = glm::greaterThan(way, Int3{0});
+    const Int3 home = start / GroupSize;
+    Octant octant;
+    octant.way = way;
+    octant.first = home * GroupSize + glm::mix(Int3{GroupSize - 1}, Int3{0}, ahead);
+    octant.groups = glm::mix(home + 1, air->Groups() - home, ahead);
+    const Int3 blocks = octant.groups * GroupSize;
     for (Layer& layer : layers) {
-        layer.gazes.resize(std::max(layer.gazes.size(), static_cast<size_t>(end.x) * end.y));
-        layer.rows.resize(std::max(layer.rows.size(), static_cast<size_t>(end.y)));
+        layer.gazes.resize(std::max(layer.gazes.size(), static_cast<size_t>(octant.groups.x) * octant.groups.y));
+        layer.rows.resize(std::max(layer.rows.size(), static_cast<size_t>(octant.groups.y)));
     }
-    const std::array<int, 3> ahead{way.x > 0 ? 0 : 1, way.y > 0 ? 2 : 3, way.z > 0 ? 4 : 5}; // faces
+    for (std::vector<Gaze>& layer : gazes)
+        layer.resize(std::max(layer.size(), static_cast<size_t>(blocks.x) * blocks.y));
 
-    const int home = air->Number(start);
-    for (int pocket = 0; pocket < (*air)[home].count; ++pocket)
-        layers[0].At(0, 0, end.x).Enter(pocket, {});
-    Mark(home, Air);
-    for (int z = 0; z < end.z && !layers[0].isEmpty; ++z, std::swap(layers[0], layers[1])) {
+    for (int pocket = 0; pocket < (*air)[air->Number(start)].count; ++pocket)
+        Enter(octant, (start - octant.first) * way, pocket, {});
+    while (!layers[0].isEmpty) {
         Layer& layer = layers[0];
-        for (int y = 0; y < end.y; ++y) {
+        for (int y = 0; y < octant.groups.y; ++y) {
             Layer::Row& row = layer.rows[y];
             for (int x = row.first; x <= row.last; ++x) {
-                Gaze& gaze = layer.gazes[x + static_cast<size_t>(end.x) * y];
-                const uint8_t entered = std::exchange(gaze.entered, uint8_t{0});
-                if (!entered)
+                Gaze& gaze = layer.gazes[x + static_cast<size_t>(octant.groups.x) * y];
+                const Int3 group{x, y, octant.layer};
+                if (!std::exchange(gaze.entered, uint8_t{0}))
                     continue;
-                const Int3 from{x, y, z}, place = start + from * way;
-                const std::span<const AirBlock::Pocket> pockets = (*air)[air->Number(place)].Pockets();
-                for (int axis = 0; axis < 3; ++axis) {
-                    if (from[axis] + 1 == end[axis])
-                        continue;
-                    const auto enter = [&](int pocket, const Window& window) {
-                        (axis == 2 ? layers[1] : layer).At(x + (axis == 0), y + (axis == 1), end.x).Enter(pocket, window);
-                    };
-                    for (size_t pocket = 0; pocket < pockets.size(); ++pocket)
-                        if (entered >> pocket & 1)
-                            LookThrough(view, place, ahead[axis], pockets[pocket].openings[ahead[axis]], gaze.windows[pocket],
-                                        enter);
-                }
+                if (air->IsOpen(octant.Group(group)))
+                    CrossGroup(view, octant, group, gaze.windows[0]);
+                else
+                    CrossBlocks(view, octant, group * GroupSize);
             }
             row = {};
         }
         layer.isEmpty = true;
+        ++octant.layer;
+        std::swap(layers[0], layers[1]);
+        std::swap(gazes.front(), gazes.back());
     }
-    for (Layer& layer : layers)
-        layer.isEmpty = true;
 }
 
-/// Looks from a block through an opening in one of its faces. `enter` gets each pocket behind it that the gaze reaches, and
-/// the part of the screen that is left there.
-template <class Enter>
-void Sight::LookThrough(const ViewDescription& view, Int3 place, int face, const AirBlock::Opening& opening, Window window,
-                        Enter&& enter)
+void Sight::Enter(const Octant& octant, Int3 block, int pocket, const Window& window)
 {
-    if (opening.IsShut() || !Narrow(view, place, face, opening, window))
+    const Int3 group = block / GroupSize;
+    Gaze& gaze = layers[group.z - octant.layer].At(group.x, group.y, octant.groups.x);
+    if (air->IsOpen(octant.Group(group)))
+        return gaze.Enter(0, window);
+    gaze.entered = 1;
+    gazes[block.z - octant.layer * GroupSize][block.x + static_cast<size_t>(octant.groups.x) * GroupSize * block.y].Enter(pocket,
+                                                                                                                          window);
+}
+
+/// Looks through a group that is all air.
+void Sight::CrossGroup(const ViewDescription& view, const Octant& octant, Int3 group, const Window& window)
+{
+    constexpr uint8_t Edge = 16 * GroupSize;
+    const Int3 from = octant.Group(group) * GroupSize, end = glm::min(from + GroupSize, air->Blocks());
+    for (int z = from.z; z < end.z; ++z)
+        for (int y = from.y; y < end.y; ++y)
+            std::fill_n(&seen[air->Number({from.x, y, z})], end.x - from.x, uint8_t{Air});
+    for (int axis = 0; axis < 3; ++axis) {
+        Int3 next = group;
+        Window through = window;
+        if (++next[axis] == octant.groups[axis] ||
+            !Narrow(view, from, octant.Ahead(axis), {0, 0, Edge, Edge}, through, GroupSize))
+            continue;
+        if (air->IsOpen(octant.Group(next))) {
+            layers[next.z - octant.layer].At(next.x, next.y, octant.groups.x).Enter(0, through);
+            continue;
+        }
+        for (int i = 0; i < GroupSize * GroupSize; ++i) {
+            Int3 block = group * GroupSize;
+            block[axis] += GroupSize - 1;
+            block[axis == 0 ? 1 : 0] += i % GroupSize;
+            block[axis == 2 ? 1 : 2] += i / GroupSize;
+            if (air->Contains(octant.Place(block)))
+                LookThrough(view, octant, block, axis, {0, 0, 16, 16}, through);
+        }
+    }
+}
+
+/// Looks through a group block by block, from this one on.
+void Sight::CrossBlocks(const ViewDescription& view, const Octant& octant, Int3 first)
+{
+    for (int z = 0; z < GroupSize; ++z)
+        for (int y = first.y; y < first.y + GroupSize; ++y)
+            for (int x = first.x; x < first.x + GroupSize; ++x) {
+                Gaze& gaze = gazes[z][x + static_cast<size_t>(octant.groups.x) * GroupSize * y];
+                const uint8_t entered = std::exchange(gaze.entered, uint8_t{0});
+                if (!entered)
+                    continue;
+                const Int3 block{x, y, first.z + z};
+                const std::span<const AirBlock::Pocket> pockets = (*air)[air->Number(octant.Place(block))].Pockets();
+                for (int axis = 0; axis < 3; ++axis)
+                    for (size_t pocket = 0; pocket < pockets.size(); ++pocket)
+                        if (entered >> pocket & 1)
+                            LookThrough(view, octant, block, axis, pockets[pocket].openings[octant.Ahead(axis)],
+                                        gaze.windows[pocket]);
+            }
+}
+
+/// Looks from a block through an opening in one of its faces, into each pocket behind it that the gaze reaches with the part of
+/// the screen that is left there.
+void Sight::LookThrough(const ViewDescription& view, const Octant& octant, Int3 block, int axis, const AirBlock::Opening& opening,
+                        Window window)
+{
+    const int face = octant.Ahead(axis);
+    const Int3 place = octant.Place(block);
+    ++block[axis];
+    const Int3 next = octant.Place(block);
+    if (opening.IsShut() || !air->Contains(next) || !Narrow(view, place, face, opening, window))
         return;
-    Int3 next = place;
-    next[face / 2] += face & 1 ? -1 : 1;
     const int number = air->Number(next);
     Mark(number, Surface);
     const std::span<const AirBlock::Pocket> behind = (*air)[number].Pockets();
@@ -113,15 +177,16 @@ void Sight::LookThrough(const ViewDescription& view, Int3 place, int face, const
         if (shared.IsShut() || (shared != opening && !Narrow(view, place, face, shared, through)))
             continue;
         Mark(number, Air);
-        enter(static_cast<int>(pocket), through);
+        Enter(octant, block, static_cast<int>(pocket), through);
     }
 }
 
-bool Sight::Narrow(const ViewDescription& view, Int3 place, int face, const AirBlock::Opening& opening, Window& window) const
+bool Sight::Narrow(const ViewDescription& view, Int3 place, int face, const AirBlock::Opening& opening, Window& window,
+                   int blocks) const
 {
     const int axis = face / 2, u = axis == 0 ? 1 : 0, v = axis == 2 ? 1 : 2;
     Int3 first = place * 16;
-    first[axis] += face & 1 ? 0 : 16;
+    first[axis] += face & 1 ? 0 : 16 * blocks;
     first[u] += opening.fromU;
     first[v] += opening.fromV;
     const Vec4 from = corner + steps[0] * static_cast<float>(first.x) + steps[1] * static_cast<float>(first.y) +
@@ -134,11 +199,10 @@ bool Sight::Narrow(const ViewDescription& view, Int3 place, int face, const AirB
     };
     const Vec4 depth = corners(3);
     if (std::min(std::min(depth.x, depth.y), std::min(depth.z, depth.w)) < view.nearest) {
-        // An opening beside the eye has no outline on the screen: all of the window stays, if the block is in view.
+        // An opening beside the eye has no outline on the screen: all of the window stays, if what lies behind it is in view.
         Int3 next = place;
-        next[axis] += face & 1 ? -1 : 1;
-        const Vec3 at = air->Corner(next);
-        return view.Sees({at, at + AirMap::BlockSize});
+        next[axis] += face & 1 ? -blocks : blocks;
+        return view.Sees({air->Corner(next), air->Corner(next + blocks)});
     }
     const Vec4 x = corners(0) / depth, y = corners(1) / depth;
     const auto least = [](const Vec4& of) { return std::min(std::min(of.x, of.y), std::min(of.z, of.w)); };

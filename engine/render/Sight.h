@@ -10,8 +10,8 @@ namespace Engine {
 /// shrinking at every opening. Wherever that can't be told it sees everything.
 ///
 /// The gaze never turns back. So each of the eight corners of space is swept once, away from the eye, and every block is
-/// complete before its own turn comes. A sweep goes no farther than the gaze does, and no block is worth more than a few
-/// dozen nanoseconds: 30,000 of them, a vault of 170 m seen from its edge, take a millisecond or two.
+/// complete before its own turn comes. A sweep goes no farther than the gaze does, and crosses groups of blocks that are all air
+/// in one step: of 400,000 blocks under an open sky, 30,000 are looked at one by one.
 class Sight {
 public:
     /// Lamps mostly stand still: nothing is done for a view that is the same as before, through air that is.
@@ -20,7 +20,7 @@ public:
     bool Sees(const Bounds& box) const;
     /// Whether it sees the air in front of faces that look along `normal`. They lie in the box, `low` to `high` along it.
     bool Sees(const Bounds& faces, Vec3 normal, float low, float high) const;
-    int BlocksSeen() const { return all ? -1 : count; }
+    int BlocksSeen() const; ///< −1: all
 
 private:
     /// A part of the screen, −1..1 both ways.
@@ -38,7 +38,8 @@ private:
         uint8_t entered = 0; ///< a bit for each pocket
         void Enter(int pocket, const Window& window);
     };
-    /// Blocks in one plane, and which stretch of each row holds any.
+    /// Groups of blocks in one plane, and which stretch of each row holds any that were entered. Those that aren't open note
+    /// here only that they were.
     struct Layer {
         struct Row {
             int first = INT_MAX, last = -1;
@@ -48,30 +49,41 @@ private:
         bool isEmpty = true;
         Gaze& At(int x, int y, int width);
     };
+    /// One corner of space. Blocks and groups in it are counted away from the eye.
+    struct Octant {
+        Int3 way;      ///< 1 or −1 along each axis
+        Int3 first;    ///< block, in the eye's own group
+        Int3 groups;   ///< how many there are
+        int layer = 0; ///< of groups, that has its turn
+        Int3 Place(Int3 block) const { return first + block * way; }
+        Int3 Group(Int3 group) const { return Place(group * AirMap::GroupSize) / AirMap::GroupSize; }
+        int Ahead(int axis) const { return 2 * axis + (way[axis] < 0); } ///< the face
+    };
+    static constexpr int GroupSize = AirMap::GroupSize;
 
     void Sweep(const ViewDescription& view, Int3 start, Int3 way);
-    template <class Enter>
-    void LookThrough(const ViewDescription& view, Int3 place, int face, const AirBlock::Opening& opening, Window window,
-                     Enter&& enter);
+    void Enter(const Octant& octant, Int3 block, int pocket, const Window& window);
+    void CrossGroup(const ViewDescription& view, const Octant& octant, Int3 group, const Window& window);
+    void CrossBlocks(const ViewDescription& view, const Octant& octant, Int3 first);
+    void LookThrough(const ViewDescription& view, const Octant& octant, Int3 block, int axis, const AirBlock::Opening& opening,
+                     Window window);
     enum Seen : uint8_t { Nothing, Surface, Air };
-    void Mark(int number, Seen as)
-    {
-        count += !seen[number];
-        seen[number] = std::max<uint8_t>(seen[number], as);
-    }
+    void Mark(int number, Seen as) { seen[number] = std::max<uint8_t>(seen[number], as); }
     /// Whether a block that the box touches is seen like this and `counts`.
     template <class Counts> bool Touches(const Bounds& box, Seen least, Counts&& counts) const;
-    bool Narrow(const ViewDescription& view, Int3 place, int face, const AirBlock::Opening& opening, Window& window) const;
+    /// Leaves of the window what shows through an opening in the face of a cube of so many blocks.
+    bool Narrow(const ViewDescription& view, Int3 place, int face, const AirBlock::Opening& opening, Window& window,
+                int blocks = 1) const;
 
     const AirMap* air = nullptr;
     uint32_t version = 0; ///< of the air when it looked, and the view
     Mat4 viewProjection{0};
     std::vector<uint8_t> seen; ///< by block
-    int count = 0;
     bool all = true;
-    std::array<Layer, 2> layers;        ///< the one that has its turn, and the next
-    Vec4 corner{0};                     ///< of the map, on the screen
-    std::array<Vec4, 3> steps{Vec4{0}}; ///< what one fine cell along each axis is there
+    std::array<Layer, 2> layers;                        ///< the one that has its turn, and the next
+    std::array<std::vector<Gaze>, GroupSize + 1> gazes; ///< of the first one's blocks, and the next one's nearest
+    Vec4 corner{0};                                     ///< of the map, on the screen
+    std::array<Vec4, 3> steps{Vec4{0}};                 ///< what one fine cell along each axis is there
 };
 
 } // namespace Engine
