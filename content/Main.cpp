@@ -1,4 +1,5 @@
 #include "content/city/CityBlueprintMaker.h"
+#include "content/levels/LevelPrint.h"
 #include "content/models/ModelMaker.h"
 #include "content/pictures/PuffMaker.h"
 #include "content/sounds/FlightListening.h"
@@ -12,11 +13,14 @@
 /// Makes the game's own data: korvane-content FOLDER
 /// Takes the menu's pictures anew: korvane-content FOLDER stills
 /// Tells what a flight sounds like: korvane-content listen SCENE ..., as tools/loudness does
+/// Lists what a level consists of: korvane-content level FILE SCENE ...
 int main(int count, char** arguments)
 {
     using namespace Korvane::Content;
     if (count > 2 && std::string_view(arguments[1]) == "listen")
         return ListenToFlight(count - 1, arguments + 1);
+    if (count > 3 && std::string_view(arguments[1]) == "level")
+        return PrintLevel(count - 2, arguments + 2);
     const bool stills = count == 3 && std::string_view(arguments[2]) == "stills";
     if (count != 2 && !stills) {
         Engine::Log::Error("Usage: korvane-content FOLDER [stills]");

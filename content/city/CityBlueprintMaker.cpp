@@ -211,7 +211,8 @@ private:
                                     : Vec2{dice.Range(0.25f, 0.8f), dice.Range(0.2f, 0.6f)};
             const Vec2 room{std::max(width - half.x, 0.0f), std::max(height - half.y, 0.0f)};
             const Vec2 at{dice.Range(-room.x, room.x), dice.Range(-room.y, room.y)};
-            Put(Hull, at, half, large ? dice.Range(0.7f, 1.5f) : dice.Range(0.4f, 0.8f), Paint() * 0.8f);
+            const Vec3 coat = Paint() * 0.8f;
+            Put(Hull, at, half, large ? dice.Range(0.7f, 1.5f) : dice.Range(0.4f, 0.8f), coat);
             if (large && dice.Below(3) == 0)
                 Put(WhiteLamps, at + Vec2{0, half.y + 0.25f}, {0.3f, 0.1f}, 0.6f, {0.9f, 0.95f, 1});
         }

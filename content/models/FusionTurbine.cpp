@@ -1,5 +1,6 @@
 #include "content/models/HangingSpire.h"
 #include "content/models/Models.h"
+#include "engine/core/Angles.h"
 
 namespace Korvane::Content {
 
@@ -16,7 +17,7 @@ Solid Blades(int count, float from, float to, float inner, float outer, float tw
     const float apart = 2 * glm::pi<float>() / static_cast<float>(count), foot = At(0, from, 0).y, height = (to - from) * M;
     return {[=](Vec3 p) {
                 const float up = (p.y - foot) / height, r = glm::length(Vec2{p.x, p.z});
-                const float blade = (std::atan2(p.x, p.z) + glm::radians(twist) * up) / apart;
+                const float blade = (Atan2(p.x, p.z) + glm::radians(twist) * up) / apart;
                 const float aside = std::abs(blade - std::round(blade)) * apart * r;
                 return std::max({aside - thick * M / 2, inner * M - r, r - outer * M, (std::abs(up - 0.5f) - 0.5f) * height});
             },

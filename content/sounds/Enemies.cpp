@@ -18,7 +18,8 @@ Wave DroneExplode(Random& dice)
 {
     Wave core = Bent(0.5f, Fall(2400, 130, 0.07f), 1.37f, Fall(8, 2, 0.12f)).Shape(Strike(0.001f, 0.11f));
     Wave drone = Crack(0.003f, 1500, dice) * 0.7f + core * 0.7f;
-    Wave shell = Crack(0.008f, 500, dice) * 1.4f + Roar(0.15f, 5200, 300, dice) * 0.45f + Boom(140, 55, 0.1f) * 0.4f;
+    Wave gas = Roar(0.15f, 5200, 300, dice);
+    Wave shell = Crack(0.008f, 500, dice) * 1.4f + gas * 0.45f + Boom(140, 55, 0.1f) * 0.4f;
     drone.Mix(shell, dice.Range(0.035f, 0.055f));
     drone.Mix(Scrap(1.6f, Fall(80, 4, 0.4f), dice.Range(500.0f, 800.0f), dice), 0.08f, 0.8f);
     return drone.Mix(Sparks(1, Fall(70, 4, 0.3f), dice), 0.15f, 0.4f).In(Hall, 0.25f);
@@ -30,15 +31,15 @@ Wave HiveSquelch(Random& dice)
     const float seconds = dice.Range(0.9f, 1.2f);
     const Wave throat = Saw(seconds, Wander(42, 88, 7, seconds, dice));
     Wave low = throat, high = throat;
-    Wave mouth =
-        low.BandPass(Wander(260, 950, 9, seconds, dice), 6) + high.BandPass(Wander(900, 2300, 9, seconds, dice), 8) * 0.7f;
+    high.BandPass(Wander(900, 2300, 9, seconds, dice), 8);
+    low.BandPass(Wander(260, 950, 9, seconds, dice), 6);
     Wave bubbles = Scatter(seconds, 42, dice, [&](float) {
-        const float tone = dice.Range(180.0f, 950.0f);
-        return Sine(0.07f, Line({{0, tone}, {0.06f, tone * dice.Range(1.5f, 2.6f)}})).Shape(Strike(0.004f, 0.016f)) *
-               dice.Range(0.15f, 1.0f);
+        const float tone = dice.Range(180.0f, 950.0f), level = dice.Range(0.15f, 1.0f);
+        return Sine(0.07f, Line({{0, tone}, {0.06f, tone * dice.Range(1.5f, 2.6f)}})).Shape(Strike(0.004f, 0.016f)) * level;
     });
-    Wave skin = Hiss(seconds, Wander(350, 1500, 14, seconds, dice), 3, Wander(0, 1, 22, seconds, dice), dice);
-    return (mouth.Level(0.5f) + bubbles.Level(0.5f) + skin * 0.5f)
+    const Course slips = Wander(0, 1, 22, seconds, dice);
+    Wave skin = Hiss(seconds, Wander(350, 1500, 14, seconds, dice), 3, slips, dice);
+    return ((low + high * 0.7f).Level(0.5f) + bubbles.Level(0.5f) + skin * 0.5f)
         .Shape(Swell(0.03f, seconds * 0.45f, seconds * 0.5f))
         .In(Hall, 0.25f);
 }

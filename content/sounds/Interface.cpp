@@ -66,14 +66,16 @@ Wave ShieldRegen(Random&)
 /// Two contacts meet, and a tube takes fire.
 Wave HeadlightOn(Random& dice)
 {
-    Wave relay = Clang(1350, 0.008f, dice) * 0.5f + Crack(0.0015f, 1500, dice);
+    Wave contact = Crack(0.0015f, 1500, dice);
+    Wave relay = Clang(1350, 0.008f, dice) * 0.5f + contact;
     Wave tube = Saw(0.35f, 120).BandPass(1500, 1.5f) + Sine(0.35f, Line({{0, 2600}, {0.35f, 3300}})) * 0.15f;
     return relay.Mix(relay, 0.014f, 0.6f).Mix(tube.Shape(Swell(0.03f, 0.05f, 0.25f)), 0.03f, 0.5f).In(Cockpit, 0.4f);
 }
 
 Wave HeadlightOff(Random& dice)
 {
-    Wave relay = Clang(820, 0.012f, dice) * 0.6f + Crack(0.002f, 900, dice);
+    Wave contact = Crack(0.002f, 900, dice);
+    Wave relay = Clang(820, 0.012f, dice) * 0.6f + contact;
     Wave tube = Sine(0.25f, Line({{0, 1900}, {0.25f, 500}})).Shape(Strike(0.005f, 0.06f));
     return relay.Mix(tube, 0.01f, 0.15f).In(Cockpit, 0.4f);
 }

@@ -1,6 +1,7 @@
 #include "content/sounds/Wave.h"
 
 #include "content/sounds/Fourier.h"
+#include "engine/core/Angles.h"
 
 #include <numbers>
 
@@ -82,7 +83,7 @@ template <class Output> Wave& Wave::Filter(const Course& hertz, float sharpness,
     const float damping = 1 / sharpness;
     return Run([&](size_t i, float in) {
         if (i % ControlStep == 0) {
-            const float g = std::tan(Pi * std::clamp(hertz(At(i)), 5.0f, 0.45f * Rate) / Rate);
+            const float g = Engine::Tan(Pi * std::clamp(hertz(At(i)), 5.0f, 0.45f * Rate) / Rate);
             a1 = 1 / (1 + g * (g + damping));
             a2 = g * a1;
             a3 = g * a2;
@@ -146,7 +147,7 @@ Wave& Wave::Echo(float seconds, float level)
 Wave& Wave::Drive(float amount)
 {
     for (float& sample : samples)
-        sample = std::tanh(sample * amount);
+        sample = Engine::Tanh(sample * amount);
     return *this;
 }
 
@@ -166,9 +167,10 @@ Wave& Wave::In(const Room& room, float level)
     answer.Shape([&](float t) {
         return std::exp(-6.9f * t / room.seconds) * Engine::Smooth((t - room.firstEcho) / (3 * room.firstEcho));
     });
-    for (float echo = room.firstEcho; echo < 5 * room.firstEcho; echo *= dice.Range(1.15f, 1.4f))
-        answer.samples[static_cast<size_t>(echo * Rate)] +=
-            dice.Range(4.0f, 9.0f) * (dice.Chance(0.5f) ? 1.0f : -1.0f) * room.firstEcho / echo;
+    for (float echo = room.firstEcho; echo < 5 * room.firstEcho; echo *= dice.Range(1.15f, 1.4f)) {
+        const float level = dice.Range(4.0f, 9.0f), side = dice.Chance(0.5f) ? 1.0f : -1.0f;
+        answer.samples[static_cast<size_t>(echo * Rate)] += level * side * room.firstEcho / echo;
+    }
     answer.LowPass(Fall(room.brightness, room.brightness * room.darkening, room.seconds / 4)).HighPass(160);
 
     float energy = 0;

@@ -1,5 +1,7 @@
 #include "engine/core/Math.h"
 
+#include "engine/core/Angles.h"
+
 #include <algorithm>
 
 namespace Engine {
@@ -18,14 +20,14 @@ Vec3 ToEuler(Quat q)
     const Mat3 m = glm::mat3_cast(q);
     // Columns are the turned axes: forward is m[2], and its height gives the pitch.
     const float sine = std::clamp(-m[2].y, -1.0f, 1.0f);
-    const float pitch = std::asin(sine);
+    const float pitch = Asin(sine);
     float yaw, roll;
     if (std::abs(sine) > 0.99999f) { // straight up or down: yaw and roll turn about the same axis, all of it is yaw
-        yaw = std::atan2(-m[0].z, m[0].x);
+        yaw = Atan2(-m[0].z, m[0].x);
         roll = 0;
     } else {
-        yaw = std::atan2(m[2].x, m[2].z);
-        roll = std::atan2(m[0].y, m[1].y);
+        yaw = Atan2(m[2].x, m[2].z);
+        roll = Atan2(m[0].y, m[1].y);
     }
     return glm::degrees(Vec3{pitch, yaw, roll});
 }
@@ -57,13 +59,13 @@ Quat FromTo(Vec3 from, Vec3 to)
 float Angle(Vec3 a, Vec3 b)
 {
     const Vec3 u = Normalised(a), v = Normalised(b);
-    return glm::degrees(std::atan2(glm::length(glm::cross(u, v)), glm::dot(u, v)));
+    return glm::degrees(Atan2(glm::length(glm::cross(u, v)), glm::dot(u, v)));
 }
 
 float Angle(Quat a, Quat b)
 {
     const float cosine = std::min(std::abs(glm::dot(a, b)), 1.0f);
-    return cosine > 0.999999f ? 0 : glm::degrees(2 * std::acos(cosine));
+    return cosine > 0.999999f ? 0 : glm::degrees(2 * Acos(cosine));
 }
 
 Quat RotateToward(Quat from, Quat to, float degrees)

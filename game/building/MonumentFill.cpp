@@ -1,5 +1,6 @@
 #include "game/building/MonumentFill.h"
 
+#include "engine/core/Angles.h"
 #include "game/building/RockShapes.h"
 #include "game/voxels/ChunkCells.h"
 
@@ -94,7 +95,7 @@ struct Faces {
             Consider(m.clip.w - glm::dot(Vec3(m.clip), p), Cut);
 
         if (m.shape == MonumentShape::Ring)
-            uv = {m.a.x * std::atan2(p.y, p.x), p.z};
+            uv = {m.a.x * Atan2(p.y, p.x), p.z};
         else
             uv = axis == X ? Vec2{p.z, p.y} : axis == Y ? Vec2{p.x, p.z} : axis == Z ? Vec2{p.x, p.y} : Vec2{p.x + p.z, p.y};
     }

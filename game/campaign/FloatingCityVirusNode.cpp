@@ -1,5 +1,6 @@
 #include "game/campaign/FloatingCityVirusNode.h"
 
+#include "engine/core/Angles.h"
 #include "engine/core/SceneObject.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshRenderer.h"
@@ -27,7 +28,7 @@ VoxelType TowerAt(Int3 cell)
 {
     const float x = static_cast<float>(cell.x) + 0.5f - 7, z = static_cast<float>(cell.z) + 0.5f - 7;
     const float out = std::sqrt(x * x + z * z);
-    const int degrees = static_cast<int>(glm::degrees(std::atan2(z, x)) + 180), y = cell.y;
+    const int degrees = static_cast<int>(glm::degrees(Atan2(z, x)) + 180), y = cell.y;
     if (y <= 1)
         return out <= 6.2f ? VoxelType::Charcoal : VoxelType::Air;
     if (y >= 22)

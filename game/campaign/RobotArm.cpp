@@ -1,5 +1,6 @@
 #include "game/campaign/RobotArm.h"
 
+#include "engine/core/Angles.h"
 #include "engine/core/Time.h"
 #include "game/campaign/CodeShard.h"
 #include "game/fx/GlowPart.h"
@@ -17,7 +18,7 @@ SceneObject& Joint(SceneObject& parent, const char* name, Vec3 at)
 /// The corner between the two sides `a` and `b` of a triangle, degrees.
 float Corner(float a, float b, float opposite)
 {
-    return glm::degrees(std::acos(std::clamp((a * a + b * b - opposite * opposite) / (2 * a * b), -1.0f, 1.0f)));
+    return glm::degrees(Acos(std::clamp((a * a + b * b - opposite * opposite) / (2 * a * b), -1.0f, 1.0f)));
 }
 
 } // namespace

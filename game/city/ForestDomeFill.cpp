@@ -1,5 +1,6 @@
 #include "game/city/ForestDomeFill.h"
 
+#include "engine/core/Angles.h"
 #include "game/common/SeededStream.h"
 
 #include <utility>
@@ -134,7 +135,7 @@ ForestDomeFill::Column ForestDomeFill::ColumnAt(float x, float z) const
 {
     constexpr float Side = glm::pi<float>() / 8, Quarter = glm::half_pi<float>();
     Column column{x, z, std::sqrt(x * x + z * z), GroundY(x, z)};
-    const float angle = std::atan2(z, x), off = std::cos(angle - std::floor(angle / Side) * Side - Side / 2);
+    const float angle = Atan2(z, x), off = std::cos(angle - std::floor(angle / Side) * Side - Side / 2);
     column.edge = std::min((off < 0.85f ? 1.1538647f : 0.980785f / off) * R, 0.945f * R);
 
     const float turned = angle - glm::pi<float>() / 10;

@@ -1,5 +1,6 @@
 #include "game/collapse/BigCollapse.h"
 
+#include "engine/core/Angles.h"
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
@@ -83,7 +84,7 @@ void BigCollapse::FindHinge(const VoxelWorld& source)
     axis = glm::cross(Up, outward);
     const float reach = std::abs(half.x * outward.x) + std::abs(half.z * outward.z);
     hinge = centre - outward * reach - Up * half.y;
-    sag = glm::clamp(glm::degrees(std::atan2(2.2f, 2 * reach)), 2.5f, 16.0f);
+    sag = glm::clamp(glm::degrees(Atan2(2.2f, 2 * reach)), 2.5f, 16.0f);
     hold += std::min(0.04f * reach, 0.7f);
 }
 

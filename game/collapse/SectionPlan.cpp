@@ -1,5 +1,6 @@
 #include "game/collapse/SectionPlan.h"
 
+#include "engine/core/Angles.h"
 #include "engine/core/Noise.h"
 #include "engine/core/Transform.h"
 #include "game/voxels/VoxelWorld.h"
@@ -20,7 +21,7 @@ public:
     {
         float& offset = offsets[cell.x + width * cell.z];
         if (std::isnan(offset))
-            offset = wave(std::atan2(place.z - centre.z, place.x - centre.x));
+            offset = wave(Atan2(place.z - centre.z, place.x - centre.x));
         return offset;
     }
 

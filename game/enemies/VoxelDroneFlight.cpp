@@ -1,3 +1,4 @@
+#include "engine/core/Angles.h"
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
@@ -150,7 +151,7 @@ Vec3 VoxelDroneAI::SneakyVelocity(Vec3 c, const Threat& threat, const Heading& t
 Vec3 VoxelDroneAI::OrbitDesired(Vec3 c, float speedScale)
 {
     if (!orbitInit)
-        orbitAngle = std::atan2(c.z - guardCenter.z, c.x - guardCenter.x);
+        orbitAngle = Atan2(c.z - guardCenter.z, c.x - guardCenter.x);
     orbitInit = true;
     orbitAngle += orbitSpeed * speedScale * Time::Delta();
     const float height = guardHeight + 2.5f * std::sin(0.35f * strafePhase);

@@ -1,3 +1,4 @@
+#include "engine/core/Angles.h"
 #include "game/facility/ShellPatterns.h"
 #include "game/facility/SpaceShape.h"
 
@@ -66,7 +67,7 @@ struct InHall {
         x = from.x;
         z = from.z;
         r = std::sqrt(x * x + z * z);
-        deg = glm::degrees(std::atan2(z, x)) + 180;
+        deg = glm::degrees(Atan2(z, x)) + 180;
         arc = glm::radians(deg) * r;
     }
     /// Upright ribs 1.5 m wide, one every 15°.

@@ -1,3 +1,4 @@
+#include "engine/core/Angles.h"
 #include "game/common/SeededStream.h"
 #include "game/monuments/GardenKit.h"
 
@@ -52,7 +53,7 @@ void BuildHorizon(SceneObject& root, Report& R)
 {
     constexpr int Count = 14, TowardSun = 9;
     SceneObject& horizon = SceneObject::Create("Horizon Silhouettes (static meshes)", root);
-    const float sunset = glm::degrees(std::atan2(ToSun.x, ToSun.z));
+    const float sunset = glm::degrees(Atan2(ToSun.x, ToSun.z));
     SeededStream dice(5);
     for (int i = 0; i < Count; ++i) {
         const float yaw = i < TowardSun ? sunset + 140 * dice.Fraction() - 70 : 360 * dice.Fraction();

@@ -1,3 +1,4 @@
+#include "engine/core/Angles.h"
 #include "engine/core/SceneObject.h"
 #include "engine/render/Light.h"
 #include "game/fx/GlowPart.h"
@@ -15,7 +16,7 @@ using Voxels::VoxelWorld;
 constexpr Color UlmecPurple{0.68f, 0.14f, 1, 1}, DataOrange{1, 0.6f, 0.15f, 1}, DataLight{1, 0.62f, 0.2f, 1};
 
 /// Degrees about a vertical axis, 0..360.
-float Bearing(float x, float z) { return glm::degrees(std::atan2(z, x)) + 180; }
+float Bearing(float x, float z) { return glm::degrees(Atan2(z, x)) + 180; }
 
 /// The standard column, cell by cell at scale 1: a glowing rod on spokes inside a ribbed shell with four windows.
 VoxelType ColumnCell(int level, float u, float v)
