@@ -1,6 +1,7 @@
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "engine/render/Camera.h"
+#include "engine/render/RenderWorld.h"
 #include "game/finale/FusionCoreSever.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/pilot/PlayerVitals.h"
@@ -11,21 +12,22 @@
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
+#include <ctime>
 
 using namespace Korvane;
 
 namespace {
 
-/// What a pilot sees of it, and when: seconds after the last clamp is cut.
-struct Shot {
+/// What a pilot sees of it, and until when: seconds after the last clamp is cut.
+struct Act {
     const char* name;
-    float at;
+    float end;
     Vec3 to;
 };
-constexpr Vec3 From{-52, 10, -34};
-constexpr Shot Shots[] = {{"1-hangs", 1.4f, {0, 95, 0}},    {"2-falls", 3.2f, {0, 70, 0}},  {"3-dives", 4.6f, {0, 45, 0}},
-                          {"4-strikes", 6.4f, {0, 30, 0}},  {"5-breaks", 7.6f, {0, 26, 0}}, {"6-bursts", 9.5f, {0, 20, 0}},
-                          {"7-settles", 11.5f, {0, 20, 0}}, {"8-burns", 16, {0, 20, 0}}};
+constexpr Act Acts[] = {{"1-hangs", 1.4f, {0, 95, 0}},    {"2-falls", 3.2f, {0, 70, 0}},  {"3-dives", 4.6f, {0, 45, 0}},
+                        {"4-strikes", 6.4f, {0, 30, 0}},  {"5-breaks", 7.6f, {0, 26, 0}}, {"6-bursts", 9.5f, {0, 20, 0}},
+                        {"7-settles", 11.5f, {0, 20, 0}}, {"8-burns", 16, {0, 20, 0}}};
+constexpr Vec3 Floor{-52, 10, -34}, Entry{0, 42, -80};
 
 void CutClamp(const Gameplay::ScanTarget& clamp)
 {
@@ -34,21 +36,46 @@ void CutClamp(const Gameplay::ScanTarget& clamp)
     Gameplay::FusionCoreSever::Current->Object().Get<Voxels::VoxelWorld>()->CarveSphere(clamp.Position(), 4.2f);
 }
 
-/// The end of a fusion vault, of the main thread alone or drawn at half resolution. The second argument is the vault's variant.
-/// KORVANE_PICTURES=FOLDER keeps pictures.
+struct Measured {
+    float all, game, busy; ///< milliseconds: of the frame, of its game's thread, of all processors
+    RenderWorld::Statistics picture;
+};
+
+/// A line of the table that shows which part of the fall is slow, and why.
+void Print(const char* name, std::vector<Measured> frames)
+{
+    std::ranges::sort(frames, {}, &Measured::all);
+    float busy = 0;
+    for (const Measured& frame : frames)
+        busy += frame.busy / static_cast<float>(frames.size());
+    const auto print = [](const Measured& of) {
+        return fmt::format("{:5.1f} ms (game {:4.1f}, {:4} draws, {:3}k vertices)", of.all, of.game, of.picture.draws,
+                           of.picture.vertices / 1000);
+    };
+    fmt::print("{:10} median {}, worst {}, processors {:.0f} ms\n", name, print(frames[frames.size() / 2]), print(frames.back()),
+               busy);
+}
+
+/// The end of a fusion vault, of the main thread alone or drawn at half resolution, from the floor or from the entry. The
+/// second argument is the vault's variant. KORVANE_PICTURES=FOLDER keeps pictures.
 void SpireComesDown(benchmark::State& state)
 {
     const bool draw = state.range(0) != 0;
     const char* folder = draw ? std::getenv("KORVANE_PICTURES") : nullptr;
-    const float step = folder ? 0.1f : 1.0f / 60; // pictures need no smooth flight
-    std::vector<double> times;
-    const auto frame = [&](Play& play) {
-        const double began = Time::Real();
-        play.Frame();
-        times.push_back((Time::Real() - began) * 1000);
-    };
+    const float step = folder ? 0.1f : 1.0f / 30; // pictures need no smooth flight
+    const Vec3 from = state.range(0) == 2 ? Entry : Floor;
+    std::vector<Measured> frames;
     for (auto _ : state) {
         Play play(draw, step, 1280, 720, folder ? 1 : 0.5f);
+        const auto frame = [&] {
+            const double began = Time::Real();
+            const std::clock_t busy = std::clock();
+            play.Frame();
+            const App::FrameTimes& game = App::LastFrame();
+            frames.push_back({static_cast<float>(Time::Real() - began) * 1000, game.Total() - game.submit,
+                              static_cast<float>(std::clock() - busy) * 1000 / CLOCKS_PER_SEC,
+                              RenderWorld::The().LastStatistics()});
+        };
         const int loaded = Scenes::Loaded.Add([&](const std::string&) {
             FindFirst<Sandbox::SandboxBootstrap>()->order.variant = static_cast<int>(state.range(1));
         });
@@ -58,8 +85,11 @@ void SpireComesDown(benchmark::State& state)
         FindFirst<Gameplay::PlayerVitals>()->Object().SetActive(false);
         auto& camera = SceneObject::Create("Eye").Add<Camera>();
         camera.main = camera.bloom = true;
-        camera.Pose().SetPose(From, LookRotation(Shots[0].to - From));
+        camera.Pose().SetPose(from, LookRotation(Acts[0].to - from));
         play.Seconds(1);
+        for (int i = 0; i < 15; ++i)
+            frame();
+        Print("0-stands", std::exchange(frames, {}));
 
         std::vector<Gameplay::ScanTarget*> clamps;
         for (const Ref<Gameplay::ScanTarget>& target : Gameplay::ScanTarget::All)
@@ -71,23 +101,33 @@ void SpireComesDown(benchmark::State& state)
             CutClamp(*clamp);
             state.counters["cut"] = (Time::Real() - began) * 1000;
         }
-        frame(play);
-        state.counters["after cut"] = times.back();
+        frame();
+        state.counters["after cut"] = frames.back().all;
         float time = 0;
-        for (const Shot& shot : Shots) {
-            camera.Pose().SetPose(From, LookRotation(shot.to - From));
-            for (; time < shot.at; time += step)
-                frame(play);
+        for (const Act& act : Acts) {
+            const size_t first = frames.size();
+            camera.Pose().SetPose(from, LookRotation(act.to - from));
+            for (; time < act.end; time += step)
+                frame();
+            Print(act.name, {frames.begin() + static_cast<std::ptrdiff_t>(first), frames.end()});
             if (folder)
-                App::Screenshot(fmt::format("{}/{}.png", folder, shot.name));
+                App::Screenshot(fmt::format("{}/{}.png", folder, act.name));
         }
     }
-    std::ranges::sort(times);
-    state.counters["median"] = times[times.size() / 2];
-    state.counters["95%"] = times[times.size() * 95 / 100];
-    state.counters["worst"] = times.back();
+    Print("all of it", frames);
+    std::ranges::sort(frames, {}, &Measured::all);
+    state.counters["median"] = frames[frames.size() / 2].all;
+    state.counters["95%"] = frames[frames.size() * 95 / 100].all;
+    state.counters["worst"] = frames.back().all;
 }
 
 } // namespace
 
-BENCHMARK(SpireComesDown)->Args({0, 1})->Args({1, 1})->Args({1, 2})->Args({1, 3})->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(SpireComesDown)
+    ->Args({0, 1})
+    ->Args({1, 1})
+    ->Args({1, 2})
+    ->Args({1, 3})
+    ->Args({2, 1})
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1);

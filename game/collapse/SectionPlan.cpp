@@ -118,7 +118,7 @@ SectionPlan SectionPlan::Cut(const Structure& structure, uint64_t seed, const st
         section.edge = std::move(edges[band]);
         const int pieces = std::clamp(static_cast<int>(section.cells.size()) / rule.cellsAPiece, rule.fewest, rule.most);
         section.pieces = Wreckage::Split(
-            section.cells, pieces, rule.jagged, rule.cubes, random, [&](Int3 c) { section.loose.push_back(c); }, rule.crumbling);
+            section.cells, pieces, rule.jagged, rule.cubes, random, [&](Int3 c) { section.loose.push_back(c); }, rule.inBlocks);
         plan.sections.push_back(std::move(section));
     }
     return plan;

@@ -47,7 +47,7 @@ struct SectionPlan {
         int cellsAPiece, fewest, most;     ///< pieces into which a section breaks
         float jagged;                      ///< see `Wreckage::Split`
         int cubes;
-        float crumbling = INFINITY;
+        bool inBlocks = false;
     };
     /// Asks for the rule once it knows how high the structure is.
     static SectionPlan Cut(const Structure& structure, uint64_t seed, const std::function<Rule(float height)>& ruleFor);

@@ -36,6 +36,7 @@ public:
           offsets(static_cast<size_t>(size.x) * size.y * size.z, Vec3{NAN})
     {
     }
+    static Int3 MiddleOfBlock(Int3 cell) { return cell / Block * Block + Block / 2; }
     Vec3 At(Int3 cell)
     {
         const Int3 block = cell / Block, in = block - first;
@@ -116,7 +117,7 @@ Wreckage::Cells Wreckage::Left(const VoxelWorld& world, const Cells& cells, Int3
 }
 
 std::vector<Wreckage::Cells> Wreckage::Split(const Cells& cells, int count, float jagged, int cubes, Random& random,
-                                             const std::function<void(Int3)>& spray, float crumbling)
+                                             const std::function<void(Int3)>& spray, bool inBlocks)
 {
     std::vector<Cells> pieces(count);
     if (cells.empty())
@@ -135,19 +136,10 @@ std::vector<Wreckage::Cells> Wreckage::Split(const Cells& cells, int count, floa
             spray(cell);
             continue;
         }
-        const Vec3 at = Vec3(cell) + jitter.At(cell);
-        size_t nearest = 0;
-        float least = INFINITY, second = INFINITY; // squared
-        for (size_t i = 0; i < seeds.size(); ++i)
-            if (const float distance = glm::dot(seeds[i] - at, seeds[i] - at); distance < least) {
-                second = std::exchange(least, distance);
-                nearest = i;
-            } else {
-                second = std::min(second, distance);
-            }
-        Cells& piece = pieces[nearest];
-        const bool lost = Hash(cell) % ThinOut == 0 && std::sqrt(second) - std::sqrt(least) <= 2 * crumbling;
-        if (piece.empty() || !lost)
+        const Vec3 at = Vec3(inBlocks ? Jitter::MiddleOfBlock(cell) : cell) + jitter.At(cell);
+        const auto nearest = std::ranges::min_element(seeds, {}, [&](Vec3 seed) { return glm::dot(seed - at, seed - at); });
+        Cells& piece = pieces[nearest - seeds.begin()];
+        if (piece.empty() || inBlocks || Hash(cell) % ThinOut != 0)
             piece.push_back(cell);
     }
     return pieces;

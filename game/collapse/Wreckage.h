@@ -41,10 +41,11 @@ Voxels::VoxelWorld& Copy(const Voxels::VoxelWorld& source, const Cells& cells, c
 Cells Left(const Voxels::VoxelWorld& world, const Cells& cells, Int3 origin);
 
 /// Cuts cells into `count` pieces with jagged seams, of which some may be empty. `jagged` is how far the seams stray, in
-/// cells. Up to `cubes` cells go to `spray` instead. Single cells are lost in the break, no deeper than `crumbling` cells from
-/// a seam: each leaves a pit, and pits take most of a piece's faces. Touches nothing but its arguments: made for other threads.
+/// cells. Up to `cubes` cells go to `spray` instead, and some are lost in the break. Steps and pits of single cells take most
+/// of a piece's faces: `inBlocks` it breaks between blocks of 3³ cells and loses none. Touches nothing but its arguments: made
+/// for other threads.
 std::vector<Cells> Split(const Cells& cells, int count, float jagged, int cubes, Random& random,
-                         const std::function<void(Int3)>& spray = {}, float crumbling = INFINITY);
+                         const std::function<void(Int3)>& spray = {}, bool inBlocks = false);
 
 /// Where parts of one structure are torn from each other, as far as one sees it from outside, part by part. `partOf` has
 /// a part's number for each cell of a grid, and below 0 for air.

@@ -3,6 +3,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/CellCollider.h"
 #include "engine/physics/LooseBody.h"
+#include "engine/render/CellRenderer.h"
 #include "engine/render/LineRenderer.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/voxels/VoxelWorld.h"
@@ -19,6 +20,13 @@ void Solidify(const FlyingWreckage::Piece& piece, bool on)
         shape->SetEnabled(on);
 }
 
+/// All lamps above the hall would have their shadows drawn anew for each piece that flies below them.
+void ThrowShadow(const FlyingWreckage::Piece& piece, bool on)
+{
+    if (CellRenderer* picture = piece.world->Picture())
+        picture->castsShadows = on;
+}
+
 } // namespace
 
 Vec3 FlyingWreckage::Piece::Middle() const { return body->Position() + body->Rotation() * middle; }
@@ -26,6 +34,7 @@ Vec3 FlyingWreckage::Piece::Middle() const { return body->Position() + body->Rot
 void FlyingWreckage::Keep(Piece piece)
 {
     piece.middle = glm::conjugate(piece.body->Rotation()) * (piece.body->CentreOfMass() - piece.body->Position());
+    ThrowShadow(piece, false);
     if (piece.ghost)
         Solidify(piece, false);
     if (piece.kind == Kind::Chunk) {
@@ -96,6 +105,7 @@ void FlyingWreckage::Settle(Piece& piece, float seconds, float floor)
     if (piece.calm < CalmFor && !late)
         return;
     body.SetKinematic(true);
+    ThrowShadow(piece, true);
     piece.settled = true;
 }
 

@@ -10,6 +10,7 @@
 #include "engine/render/Renderer.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
+#include "game/collapse/PlainShadow.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/fx/FxSystem.h"
 #include "game/fx/VaultBlast.h"
@@ -51,7 +52,7 @@ SectionPlan::Rule SpireRule(float height)
         .most = 8,
         .jagged = 5,
         .cubes = 50,
-        .crumbling = 0.8f,
+        .inBlocks = true,
     };
 }
 
@@ -181,6 +182,7 @@ void FusionCollapse::BuildSection(SectionPlan::Section&& planned)
     VoxelWorld& world =
         Wreckage::Copy(*fallen, section.cells, fmt::format("Spire Section {}", sections.size()), &Object(), true, true, true);
     world.Object().Add<LooseBody>().SetKinematic(true); // moves smoothly between steps
+    PlainShadow::Attach(world);
     section.world = world;
     section.basePos = world.Pose().Position();
     spireWidth = std::max(spireWidth, section.Width());
