@@ -36,7 +36,8 @@ int Play(const Korvane::CommandLine& line)
     options.headless = tool || line.matchTest;
     options.frameSeconds = line.picture.empty() ? 0 : 1.0f / 60; // pictures repeat, however long a frame takes here
     options.scale = line.picture.empty() || line.scale > 0 ? line.scale : 1;
-    options.settingsFile = options.headless || line.planet || line.sector ? "" : SettingsFile(); // the campaign that is stored stays
+    options.settingsFile =
+        options.headless || line.planet || line.sector ? "" : SettingsFile(); // the campaign that is stored stays
     options.arguments = line.all;
     App::Start(options);
     if (!App::IsDrawing()) {

@@ -12,11 +12,11 @@
 /// data, the same on every machine for one seed and tier; nothing is built here.
 namespace Korvane::Monuments::VaultBranches {
 
-inline constexpr float VoxelSize = 0.5f;         ///< of every branch
-inline constexpr int64_t MostCells = 24'000'000; ///< of one branch: the largest of any seed has 16
+inline constexpr float VoxelSize = 0.5f;                              ///< of every branch
+inline constexpr int64_t MostCells = 24'000'000;                      ///< of one branch: the largest of any seed has 16
 inline constexpr Bounds EntryTunnel{{-7, 34, -106}, {7, 46, -83.5f}}; ///< with its walls; ring tunnels pass behind it
-inline constexpr float ShellOuter = 92;          ///< apothem of the hall's shell, outside
-inline constexpr float VaultWallOuter = 48;      ///< half width of the upper vault, outside
+inline constexpr float ShellOuter = 92;                               ///< apothem of the hall's shell, outside
+inline constexpr float VaultWallOuter = 48;                           ///< half width of the upper vault, outside
 inline constexpr float CaveYMin = 20, CaveYMax = 158, FacilityFloor = 176;
 inline constexpr int FacilityGateShards = 3, DeepGateShards = 5;
 inline constexpr int RingSteps = 4; ///< points of the ring for each panel of the hall

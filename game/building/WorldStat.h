@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Math.h"
+#include "engine/core/Time.h"
 #include "game/common/Korvane.h"
 
 #include <string>
@@ -10,6 +11,9 @@ class VoxelWorld;
 }
 
 namespace Korvane::Monuments {
+
+/// Milliseconds of real time that a step of building took.
+inline int64_t MsSince(double began) { return static_cast<int64_t>(1000 * (Time::Real() - began)); }
 
 /// What one world of a monument took to build.
 struct WorldStat {

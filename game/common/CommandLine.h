@@ -34,9 +34,10 @@ struct CommandLine {
     static CommandLine Parse(int count, const char* const* words);
     static std::string Usage(const std::vector<std::string>& scenes);
 
-    // The switches of the test that plays a match by itself are looked up where they matter, in what the program was started with.
-    static bool Has(std::string_view name); ///< in capitals or not
-    static std::string Value(std::string_view name); ///< the word behind it; empty without
+    // The switches of the test that plays a match by itself are looked up where they matter, in what the program was started
+    // with.
+    static bool Has(std::string_view name);                       ///< in capitals or not
+    static std::string Value(std::string_view name);              ///< the word behind it; empty without
     static bool SameWord(std::string_view a, std::string_view b); ///< in capitals or not
 };
 

@@ -1,8 +1,8 @@
 #include "game/facility/DoorPlacement.h"
 
 #include "game/campaign/KeycardDoor.h"
-#include "game/doors/MultiSlidingDoor.h"
 #include "game/common/SeededStream.h"
+#include "game/doors/MultiSlidingDoor.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::Facility {

@@ -1,7 +1,7 @@
 #include "game/facility/FacilityStructures.h"
 
-#include "game/facility/FacilityShell.h"
 #include "game/common/SeededStream.h"
+#include "game/facility/FacilityShell.h"
 #include "game/voxels/ChunkCells.h"
 #include "game/voxels/VoxelWorld.h"
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "game/facility/FacilityLayout.h"
 #include "game/common/SeededStream.h"
+#include "game/facility/FacilityLayout.h"
 #include "game/power/AlarmLamps.h"
 
 #include <span>

@@ -29,7 +29,7 @@ public:
 
     static constexpr float ClampReach = 4.4f, ClampHalfHeight = 6; ///< metres of spire around a clamp that belong to it
     static constexpr float CutCheckSeconds = 0.25f;
-    static constexpr float Link = 3; ///< metres around a clamp's middle: all that joins its jaws
+    static constexpr float Link = 3;           ///< metres around a clamp's middle: all that joins its jaws
     static constexpr int BigLoss = 1500;       ///< cells in one step; only after more does it look for the core
     static constexpr int LeastFragment = 1000; ///< cells
     static constexpr float LeastCore = 0.15f;  ///< share that must have come off of what the core was just before
@@ -72,10 +72,10 @@ private:
     Ref<ReactorCore> core;
     Ref<FusionCollapse> collapse;
     std::vector<Ref<ScanTarget>> clampTargets, holding; ///< all; those that aren't in two yet
-    int64_t coreCells = 0; ///< that are still on the spire, after the last step
-    int lastSolid = 0;     ///< of the spire, likewise
-    Vec3 corePos{0};       ///< where it was built
-    bool guarded = false;  ///< the core
+    int64_t coreCells = 0;                              ///< that are still on the spire, after the last step
+    int lastSolid = 0;                                  ///< of the spire, likewise
+    Vec3 corePos{0};                                    ///< where it was built
+    bool guarded = false;                               ///< the core
 
     std::vector<Int3> standing; ///< cells of clamps that aren't cut yet
     CutCells* cut = nullptr;    ///< the run's own; none outside a campaign

@@ -1,7 +1,7 @@
 #pragma once
+#include "game/common/SeededStream.h"
 #include "game/enemies/UlmecTier.h"
 #include "game/facility/FacilityLayout.h"
-#include "game/common/SeededStream.h"
 
 #include <optional>
 #include <set>

@@ -1,8 +1,8 @@
 #include "game/fortress/SandboxFacilityPlan.h"
 
+#include "game/common/SeededStream.h"
 #include "game/facility/DoorPlacement.h"
 #include "game/facility/FacilityStructures.h"
-#include "game/common/SeededStream.h"
 #include "game/halls/CathedralBuilder.h"
 
 #include <optional>

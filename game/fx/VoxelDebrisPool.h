@@ -23,10 +23,10 @@ public:
 
     static VoxelDebrisPool* Instance(); ///< none in a level without one
 
-    int capacity = LeastCapacity; ///< at least `LeastCapacity`; 0 turns the pool off
-    Vec2 lifetime{3.5f, 6};       ///< seconds, from and to
-    float coolSeconds = 1.4f;     ///< in which the light of a glowing material dies
-    float hotSeconds = 1.7f;      ///< in which its heat dies
+    int capacity = LeastCapacity;                         ///< at least `LeastCapacity`; 0 turns the pool off
+    Vec2 lifetime{3.5f, 6};                               ///< seconds, from and to
+    float coolSeconds = 1.4f;                             ///< in which the light of a glowing material dies
+    float hotSeconds = 1.7f;                              ///< in which its heat dies
     std::span<const Voxels::VoxelPaletteEntry> materials; ///< as they look in this level; none: as everywhere
 
     /// Throws one cube: `glow` is how hot it is (0..1), `shade` how light the place it comes from, `spin` in radians a

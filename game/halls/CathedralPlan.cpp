@@ -1,5 +1,5 @@
-#include "game/facility/FacilityStructures.h"
 #include "game/common/SeededStream.h"
+#include "game/facility/FacilityStructures.h"
 #include "game/halls/CathedralBuilder.h"
 
 // What of the cathedral is carved with the shell: the pit, the skylights, and the doors behind its balconies.

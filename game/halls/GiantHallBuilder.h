@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/SceneObject.h"
-#include "game/facility/FacilityBox.h"
 #include "game/common/SeededStream.h"
+#include "game/facility/FacilityBox.h"
 #include "game/power/AlarmLamps.h"
 
 #include <vector>

@@ -5,8 +5,6 @@
 #include "game/monuments/DuskAtmosphere.h"
 #include "game/monuments/GardenKit.h"
 
-#include <chrono>
-
 namespace Korvane::Monuments::MonumentGardenBuilder {
 namespace {
 
@@ -52,17 +50,12 @@ void BuildGround(SceneObject& root, Report& R)
     far.BakeStatic(root, {0, -0.3f, 0}, NoTurn, FarCell);
 }
 
-int64_t MsSince(std::chrono::steady_clock::time_point began)
-{
-    return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - began).count();
-}
-
 } // namespace
 
 Voxels::VoxelWorld* Make(SceneObject& root, Report& R, const MonumentKit& kit, Vec3 pos, Quat rot, float vs, bool aligned,
                          bool clipGround)
 {
-    const auto began = std::chrono::steady_clock::now();
+    const auto began = Time::Real();
     Voxels::VoxelWorld* world = kit.BuildWorld(root, pos, rot, vs, aligned, clipGround);
     if (world)
         R.worlds.push_back(WorldStat::Of(*world, world->Object().Name(), MsSince(began), aligned, true));
@@ -108,7 +101,7 @@ Quat AlongAxis(Vec3 dir)
 
 Report BuildAll(SceneObject& root)
 {
-    const auto began = std::chrono::steady_clock::now();
+    const auto began = Time::Real();
     Report R;
     BuildAir(root);
     BuildGround(root, R);
@@ -118,7 +111,7 @@ Report BuildAll(SceneObject& root)
     BuildTwist(root, R);
     BuildCourtyard(root, R);
     BuildComparisonRow(root, R);
-    const auto horizonBegan = std::chrono::steady_clock::now();
+    const auto horizonBegan = Time::Real();
     BuildHorizon(root, R);
     R.silhouetteMs = MsSince(horizonBegan);
     R.totalMs = MsSince(began);

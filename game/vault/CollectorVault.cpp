@@ -1,5 +1,4 @@
 #include "engine/core/SceneObject.h"
-#include "engine/core/Time.h"
 #include "engine/render/CellRenderer.h"
 #include "game/finale/VaultPart.h"
 #include "game/vault/VaultKit.h"
@@ -65,7 +64,7 @@ void BuildVault(SceneObject& root, Report& R)
         picture.castsShadows = true; // into the light that falls past them
         R.staticTriangles += picture.TriangleCount();
     }
-    R.staticMs = static_cast<int64_t>(1000 * (Time::Real() - began));
+    R.staticMs = MsSince(began);
 }
 
 } // namespace Korvane::Monuments::AncientFusionVaultBuilder
