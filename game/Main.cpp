@@ -1,8 +1,10 @@
 #include "engine/app/App.h"
+#include "engine/app/Window.h"
 #include "engine/core/Log.h"
 #include "engine/core/Random.h"
 #include "engine/core/Scenes.h"
 #include "game/common/CommandLine.h"
+#include "game/controls/Pad.h"
 #include "game/debugtools/Recorder.h"
 #include "game/Game.h"
 #include "game/levels/LevelScenes.h"
@@ -39,6 +41,7 @@ int Play(const Korvane::CommandLine& line)
     options.settingsFile =
         options.headless || line.planet || line.sector ? "" : SettingsFile(); // the campaign that is stored stays
     options.arguments = line.all;
+    Korvane::Controls::Pad::OnPhone = line.touch || Window::IsOnPhone();
     App::Start(options);
     if (!App::IsDrawing()) {
         App::Stop();

@@ -40,7 +40,7 @@ TEST(CommandLine, SaysWhatIsWrong)
                                                                    {"-fulscreen"},
                                                                    {"Cave", "2"}})
         EXPECT_THROW(Parse(words), std::invalid_argument) << words[0];
-    for (const char* keys : {"W", "W:0", "W:inf", "W+Q:x", "Nothing:1", "F13:1", "Mouse9:1"})
+    for (const char* keys : {"W", "W:0", "W:inf", "W+Q:x", "Nothing:1", "F13:1", "Mouse9:1", "Touch5:1", "Touch5x101:1"})
         EXPECT_THROW(DebugTools::KeyScript::Parse(keys), std::invalid_argument) << keys;
-    EXPECT_FLOAT_EQ(DebugTools::KeyScript::Parse("W+Shift+Mouse1:2.5,Wait:1,Numpad6+F8:0.5").Length(), 4);
+    EXPECT_FLOAT_EQ(DebugTools::KeyScript::Parse("W+Shift+Mouse1:2.5,Wait:1,Numpad6+F8+Touch90x7.5:0.5").Length(), 4);
 }

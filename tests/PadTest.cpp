@@ -67,7 +67,7 @@ TEST(Pad, KnowsWhatThePilotHoldsInHand)
     EXPECT_TRUE(after([] { Input::MoveMouse({3, 0}); }));
     EXPECT_FALSE(after([] { Input::MoveMouse({0, 5}); }));
     EXPECT_TRUE(after([] { Input::FeedPad({.connected = true, .buttons = Bit(PadReading::View)}); }));
-    EXPECT_EQ(Pad::Hint("M", "VIEW"), "VIEW");
+    EXPECT_EQ(Pad::Hint("M", "VIEW", "MAP"), "VIEW");
     EXPECT_FALSE(after([] { Input::Press(Key::W, true); }));
 }
 

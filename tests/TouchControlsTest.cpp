@@ -1,10 +1,20 @@
 #include "game/cockpit/TouchControls.h"
+#include "engine/core/Scenes.h"
 #include "engine/core/Settings.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Camera.h"
+#include "game/cockpit/HoloCanvas.h"
+#include "game/cockpit/NavRadar.h"
+#include "game/cockpit/WelcomeScreen.h"
 #include "game/common/Focus.h"
 #include "game/controls/Pad.h"
 #include "game/enemies/VoxelDroneAI.h"
+#include "game/match/NetGame.h"
+#include "game/match/NetView.h"
+#include "game/pilot/Difficulty.h"
+#include "game/pilot/PlayerVitals.h"
+#include "game/run/CampaignRunState.h"
+#include "game/weapons/LaserWeapon.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
@@ -21,13 +31,13 @@ protected:
 
     void SetUp() override
     {
-        TouchControls::OnPhone = true;
+        Pad::OnPhone = true;
         controls = &SceneObject::Create("TouchControls").Add<TouchControls>();
         play.Frame();
     }
     void TearDown() override
     {
-        TouchControls::OnPhone = false;
+        Pad::OnPhone = false;
         Korvane::Focus::Take(Korvane::Focus::MatchMenu, false);
     }
     /// `fromLowerLeft` as the layout counts: upwards.
@@ -42,7 +52,7 @@ protected:
     TouchControls* controls = nullptr;
 };
 
-constexpr Vec2 Stick{220, 220}, Fire{1710, 230}, Slower{1530, 1020}, Faster{1810, 1020}, Menu{110, 1020}, Open{1300, 700};
+constexpr Vec2 Stick{200, 190}, Fire{1795, 250}, Slower{1574, 1020}, Faster{1852, 1020}, Open{1300, 700};
 
 } // namespace
 
@@ -74,10 +84,10 @@ TEST_F(Touch, ButtonsSpeakAsThePadsDo)
         PadButton button;
         bool tap;
         float leftTrigger;
-    } cases[] = {{{130, 410}, PadButton::LB, false, 0}, {{300, 410}, PadButton::None, false, 1},
-                 {Fire, PadButton::RT, false, 0},       {{1710, 85}, PadButton::Y, true, 0},
-                 {{1520, 150}, PadButton::RB, true, 0}, {{1710, 400}, PadButton::A, true, 0},
-                 {Menu, PadButton::Menu, true, 0},      {Open, PadButton::None, false, 0}};
+    } cases[] = {
+        {{125, 415}, PadButton::LB, false, 0}, {{290, 415}, PadButton::None, false, 1}, {Fire, PadButton::RT, false, 0},
+        {{1795, 85}, PadButton::Y, true, 0},   {{1610, 250}, PadButton::RB, true, 0},   {{1795, 415}, PadButton::A, true, 0},
+        {{1610, 85}, PadButton::L3, true, 0},  {{230, 1020}, PadButton::View, true, 0}, {Open, PadButton::None, false, 0}};
     for (const auto& [at, button, tap, leftTrigger] : cases) {
         const PadState first = Finger(1, at, Phase::Began);
         EXPECT_EQ(first.held, button) << at.x;
@@ -135,6 +145,152 @@ TEST_F(Touch, FiresByItselfAtADroneInTheSights)
     wall.Pose().SetPosition({0, 0, 15});
     wall.Add<BoxCollider>().Set({0, 0, 0}, {4, 4, 1});
     EXPECT_FALSE(controls->EnemyInSights());
+}
+
+namespace {
+
+/// The game on a phone, where nothing but fingers moves it.
+class Phone {
+public:
+    explicit Phone(Vec2 size = {1280, 720}, bool draw = false)
+        : play((Pad::OnPhone = true, draw), 1.0f / 64, static_cast<int>(size.x), static_cast<int>(size.y))
+    {
+    }
+    ~Phone() { Pad::OnPhone = false; }
+
+    void Enter(const char* scene)
+    {
+        Scenes::Load(scene);
+        play.Frames(3);
+    }
+    void Touch(Vec2 at, float seconds = 0)
+    {
+        Input::FeedTouch({.id = 1, .position = at, .phase = TouchPoint::Phase::Began});
+        play.Frame();
+        play.Seconds(seconds);
+        Input::FeedTouch({.id = 1, .position = at, .phase = TouchPoint::Phase::Ended});
+        play.Frames(2);
+    }
+    /// One of the controls, touched so much above its middle.
+    void Touch(std::string_view name, float above = 0, float seconds = 0)
+    {
+        const Canvas& canvas = FindFirst<TouchControls>()->OnScreen();
+        const auto control = std::ranges::find(canvas.Controls(), name, &Canvas::Control::name);
+        ASSERT_TRUE(control != canvas.Controls().end() && control->shown) << name;
+        const Rect area = canvas.Area(*control);
+        Touch({area.x + area.width / 2, area.y + area.height * (0.5f - above)}, seconds);
+    }
+    void TouchSheet(const Rect& button)
+    {
+        Gameplay::MenuSheet sheet;
+        sheet.Layout();
+        const Rect area = sheet.R(button);
+        Touch({area.x + area.width / 2, area.y + area.height / 2});
+    }
+
+    Play play;
+};
+
+} // namespace
+
+TEST(OnAPhone, AnExpeditionNeedsNothingButFingers)
+{
+    using Gameplay::WelcomeScreen;
+    Phone phone;
+    phone.Enter("CampaignHub");
+    auto& pilot = *FindFirst<Gameplay::PlayerVitals>();
+    const auto& run = *Gameplay::CampaignRunState::Instance();
+    EXPECT_EQ(Pad::Hint("M", "VIEW", "MAP"), "MAP") << "also before the first touch";
+
+    phone.Touch("MenuButton");
+    ASSERT_TRUE(WelcomeScreen::IsOpen());
+    phone.TouchSheet(WelcomeScreen::RectOf(WelcomeScreen::MenuItem::Hard));
+    EXPECT_EQ(Gameplay::Difficulty::Current(), Gameplay::DifficultyMode::Hard);
+    phone.TouchSheet(WelcomeScreen::RectOf(WelcomeScreen::MenuItem::Launch));
+    ASSERT_FALSE(WelcomeScreen::IsOpen());
+
+    const Vec3 from = pilot.Pose().Position();
+    phone.Touch("LeftStick", 0.4f, 1);
+    EXPECT_GT(glm::dot(pilot.Pose().Position() - from, pilot.Pose().Forward()), 3);
+    const auto& weapon = *FindFirst<Weapons::LaserWeapon>();
+    phone.Touch("MissileRow");
+    EXPECT_EQ(weapon.mode, Weapons::LaserWeapon::Mode::Missiles);
+
+    phone.Touch("MapButton");
+    EXPECT_TRUE(Korvane::Focus::Has(Korvane::Focus::Map));
+    phone.Touch("AimFaster");
+    EXPECT_EQ(FindFirst<TouchControls>()->aimDegreesPerInch, 100) << "it changes the map's range now";
+    phone.Touch("MapButton");
+    EXPECT_FALSE(Korvane::Focus::Has(Korvane::Focus::Map));
+
+    phone.Touch("SaveButton");
+    EXPECT_EQ(run.LastBanner, "CHECKPOINT · YOUR NEXT DRONE WAKES HERE");
+    pilot.TakeDamage(9999, Zero);
+    phone.play.Seconds(3);
+    EXPECT_TRUE(pilot.Dead());
+    phone.Touch("RelaunchButton");
+    EXPECT_FALSE(FindFirst<Gameplay::PlayerVitals>()->Dead());
+}
+
+TEST(OnAPhone, ARoomIsOpenedAndLeftByFinger)
+{
+    Phone phone({1280, 720}, true);
+    Net::NetGame::Boot();
+    phone.Enter("CampaignHub");
+    phone.Touch("MenuButton");
+    phone.TouchSheet({30, 764, 520, 116}); // MULTIPLAYER
+    ASSERT_TRUE(Net::NetView::MenuOpen());
+    phone.TouchSheet({584, 390, 432, 52});
+    EXPECT_TRUE(Net::NetView::Typing()) << "the phone's own keyboard comes";
+    Net::NetGame& game = *Net::NetGame::Instance();
+    phone.TouchSheet({584, 184, 432, 64});
+    ASSERT_TRUE(game.InRoom) << game.Session.Status();
+    phone.TouchSheet({1412, 176, 124, 4}); // just below the narrow button, as thumbs do
+    EXPECT_EQ(game.Settings.mode, Net::MatchMode::CoopCampaign);
+    phone.TouchSheet({490, 812, 300, 60});
+    EXPECT_FALSE(game.InRoom);
+}
+
+/// Thumbs, panels and radar each have their room, whatever the screen's shape.
+TEST(OnAPhone, NothingLiesOverAnythingElse)
+{
+    using Gameplay::HoloCanvas;
+    using Layer = HoloCanvas::Layer;
+    for (const Vec2 size : {Vec2{640, 360}, {1280, 720}, {1440, 720}, {2400, 1080}, {1024, 768}}) {
+        Phone phone(size);
+        Camera& eye = SceneObject::Create("Eye").Add<Camera>();
+        eye.main = true;
+        phone.play.Frame();
+        HoloCanvas holo;
+        holo.Begin(eye);
+        const auto around = [&](const char* name, Layer layer, Vec2 from, Vec2 to) {
+            Vec2 low{1e9f}, high{-1e9f};
+            for (const Vec2 corner : {from, {from.x, to.y}, to, {to.x, from.y}}) {
+                const Vec2 at = holo.At(layer, corner.x, corner.y);
+                low = glm::min(low, at), high = glm::max(high, at);
+            }
+            return std::pair<std::string, Rect>(name, {low.x, low.y, high.x - low.x, high.y - low.y});
+        };
+        constexpr float Disc = Gameplay::NavRadar::Radius, Ladder = Gameplay::NavRadar::HalfWidth;
+        std::vector<std::pair<std::string, Rect>> things{around("left panel", Layer::Left, {0, 0}, Vec2{HoloCanvas::PanelSize}),
+                                                         around("right panel", Layer::Right, {0, 0}, Vec2{HoloCanvas::PanelSize}),
+                                                         around("radar", Layer::Radar, {-Disc, -Disc}, Vec2{Disc}),
+                                                         around("its ladder", Layer::Radar, {Disc, 0}, {Ladder, 1})};
+        const Canvas& canvas = FindFirst<TouchControls>()->OnScreen();
+        for (const Canvas::Control& control : canvas.Controls())
+            if (control.shown && control.color.a > 0 && !control.on)
+                things.emplace_back(control.name, canvas.Area(control));
+        EXPECT_GT(things.size(), 15);
+        for (size_t i = 0; i < things.size(); ++i) {
+            const auto& [name, a] = things[i];
+            EXPECT_TRUE(a.x >= 0 && a.y >= 0 && a.x + a.width <= size.x && a.y + a.height <= size.y) << name << " at " << size.x;
+            for (size_t j = std::max<size_t>(i + 1, 4); j < things.size(); ++j) {
+                const auto& [other, b] = things[j];
+                EXPECT_FALSE(a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height)
+                    << name << " and " << other << " at " << size.x << " x " << size.y;
+            }
+        }
+    }
 }
 
 TEST(TouchControls, StayAwayFromTheDesktop)

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Math.h"
 
 struct SDL_Window;
 
@@ -7,11 +8,15 @@ namespace Engine {
 /// The one window, or its offscreen stand-in.
 namespace Window {
 
+/// This machine is a phone or a tablet, where a window fills the screen. Laptops with a touch screen are not.
+bool IsOnPhone();
+
 /// Prepared for OpenGL 3.3, or for OpenGL ES 3.0 where it is `embedded`.
 bool Open(const char* title, int width, int height, bool fullscreen, bool headless, bool embedded = false);
 SDL_Window* Handle();
 void Close();
 double RefreshRate(); ///< pictures a second that its screen shows
+Vec2 PixelsAPoint();  ///< where mice are told in points, and a screen has more pixels than those
 /// Told by the input devices, which read SDL's events.
 void Resized(int width, int height);
 void Focused(bool has);

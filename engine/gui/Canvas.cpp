@@ -1,8 +1,28 @@
 #include "engine/gui/Canvas.h"
 
 #include "engine/gui/Gui.h"
+#include "engine/render/Texture.h"
+
+#include <utility>
 
 namespace Engine {
+namespace {
+
+/// White, half seen through within its rim.
+std::shared_ptr<Texture> Disc()
+{
+    constexpr int Size = 256;
+    constexpr float Radius = Size / 2 - 1, Rim = 3; // texels
+    std::vector<uint32_t> texels(Size * Size);
+    for (int i = 0; i < Size * Size; ++i) {
+        const float inwards = Radius - glm::length(Vec2{i % Size, i / Size} + 0.5f - Size / 2.0f);
+        const float alpha = Clamp01(inwards) * (1 - 0.5f * Clamp01(inwards - Rim));
+        texels[i] = static_cast<uint32_t>(255 * alpha) << 24 | 0xFFFFFF;
+    }
+    return Texture::Create({Size, Size}, {}, std::as_bytes(std::span(texels)));
+}
+
+} // namespace
 
 Canvas::Control& Canvas::Add(Control control) { return controls.emplace_back(std::move(control)); }
 
@@ -56,23 +76,43 @@ void Canvas::Touch(const std::vector<TouchPoint>& touches)
     }
 }
 
-void Canvas::LetGo() { grips.clear(); }
-
-void Canvas::Draw() const
+void Canvas::LetGo()
 {
+    for (const Grip& grip : std::exchange(grips, {}))
+        Tell(grip, {grip.finger, grip.last, TouchPoint::Phase::Ended});
+}
+
+void Canvas::Draw()
+{
+    const float point = Gui::Scale(), points = scale / point;
     for (const Control& control : controls) {
         if (!control.shown)
             continue;
         const Rect pixels = Area(control);
-        const float point = Gui::Scale(), points = scale / point;
         const Rect area{pixels.x / point, pixels.y / point, pixels.width / point, pixels.height / point};
-        if (control.color.a > 0) {
-            Gui::Box(area, control.color);
-            Gui::Edge(area, control.color, 2 * points); // seen through twice, so it stands out
-        }
+        if (control.color.a > 0)
+            DrawShape(control, area, 2 * points);
         if (!control.label.empty())
             Gui::Label(area, control.label, {.size = Round(control.labelSize * points), .anchor = Anchor::Centre});
     }
+}
+
+/// On dark glass, so that the label reads before a lamp. While a finger is on it, it lights up.
+void Canvas::DrawShape(const Control& control, const Rect& area, float thickness)
+{
+    constexpr Color Glass{0.01f, 0.04f, 0.07f, 0.4f};
+    const auto denser = [](Color color) { return Color{Vec3(color), std::min(2 * color.a, 1.0f)}; };
+    const bool held = control.onFinger && std::ranges::find(grips, &control, &Grip::control) != grips.end();
+    const Color color = held ? denser(control.color) : control.color;
+    if (control.round) {
+        if (!disc)
+            disc = Disc();
+        Gui::Picture(area, disc, Gui::Fit::Stretch, denser(Glass));
+        return Gui::Picture(area, disc, Gui::Fit::Stretch, denser(color));
+    }
+    Gui::Box(area, Glass);
+    Gui::Box(area, color);
+    Gui::Edge(area, denser(color), thickness);
 }
 
 } // namespace Engine

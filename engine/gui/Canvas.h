@@ -4,9 +4,12 @@
 
 #include <deque>
 #include <functional>
+#include <memory>
 #include <string>
 
 namespace Engine {
+
+class Texture;
 
 /// Flat controls under the player's fingers, laid out on a sheet of 1920 × 1080 units that grows and shrinks with the
 /// screen. Each is held to a place of the screen's safe part, the one without notches.
@@ -31,15 +34,17 @@ public:
         const Control* on = nullptr;
         Vec2 stretch{0}; ///< share of the safe part (or of `on`) added to the size
         bool shown = true;
+        bool round = false;
     };
 
     /// Lies above all that were there before.
     Control& Add(Control control);
     void Fit(Vec2 screen, const Rect& safePart);
     void Touch(const std::vector<TouchPoint>& touches);
-    void LetGo(); ///< fingers that are down now do nothing more
-    void Draw() const;
+    void LetGo(); ///< for the controls, fingers that are down now have ended
+    void Draw();
     Rect Area(const Control& control) const; ///< pixels from the top left corner
+    const std::deque<Control>& Controls() const { return controls; }
 
 private:
     struct Grip {
@@ -48,12 +53,14 @@ private:
         Vec2 last;
     };
     const Control* Topmost(Vec2 at) const;
+    void DrawShape(const Control& control, const Rect& area, float thickness);
     void Tell(const Grip& grip, const TouchPoint& touch) const;
 
     std::deque<Control> controls; // stay where they are in memory
     std::vector<Grip> grips;
     Rect safe;
     float scale = 1; ///< pixels a unit
+    std::shared_ptr<Texture> disc;
 };
 
 } // namespace Engine

@@ -176,7 +176,7 @@ void SetScale(float pixelsAPoint) { GuiPass::CurrentPen().scale = pixelsAPoint; 
 float Scale()
 {
     const float asked = GuiPass::CurrentPen().scale;
-    return asked > 0 ? asked : std::max(1.0f, std::min(App::Height() / 720.0f, App::Width() / 640.0f));
+    return asked > 0 ? asked : std::max(1.0f, std::min(App::Height() / Lines, App::Width() / 640.0f));
 }
 
 } // namespace Engine::Gui

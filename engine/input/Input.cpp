@@ -12,6 +12,25 @@ size_t Index(auto key) { return static_cast<size_t>(key); }
 /// resting at the edge doesn't chatter.
 constexpr float TriggerPress = 0.5f, TriggerRelease = 0.375f;
 
+/// The first finger is the mouse as well, with its left button down. That serves the menus; in flight, where the cursor is
+/// locked, a finger is only a finger.
+void Point(const TouchPoint& touch)
+{
+    using enum TouchPoint::Phase;
+    std::optional<int64_t>& pointer = State().pointer;
+    if (touch.phase == Began && !pointer && !State().cursorLocked) {
+        pointer = touch.id;
+        Input::Press(MouseButton::Left, true);
+    }
+    if (pointer != touch.id)
+        return;
+    Input::PlaceMouse(touch.position);
+    if (touch.phase == Ended) {
+        pointer.reset();
+        Input::Press(MouseButton::Left, false);
+    }
+}
+
 } // namespace
 
 Event<> AfterInput;
@@ -58,6 +77,7 @@ void FeedPad(const PadReading& pad)
 
 void FeedTouch(const TouchPoint& touch)
 {
+    Point(touch);
     std::vector<InputState::Finger>& fingers = State().fingers;
     const auto known = std::ranges::find_if(
         fingers, [&](const InputState::Finger& finger) { return finger.point.id == touch.id && !finger.lifted; });

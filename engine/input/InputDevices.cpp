@@ -59,24 +59,21 @@ MouseButton ButtonOf(int theirs)
     }
 }
 
-/// SDL lets a finger move a mouse as well. That serves the menus; in flight a finger is only a finger.
-bool IsFingerAsMouse(Uint32 device) { return device == SDL_TOUCH_MOUSEID && State().cursorLocked; }
-
 void HearMouse(const SDL_Event& event)
 {
     switch (event.type) {
     case SDL_MOUSEMOTION:
-        if (IsFingerAsMouse(event.motion.which))
+        if (event.motion.which == SDL_TOUCH_MOUSEID) // a finger, which tells more as such
             return;
         Input::MoveMouse({event.motion.xrel, -event.motion.yrel});
         if (!State().cursorLocked)
-            Input::PlaceMouse({event.motion.x, event.motion.y});
+            Input::PlaceMouse(Vec2{event.motion.x, event.motion.y} * Window::PixelsAPoint());
         return;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: {
         const bool down = event.type == SDL_MOUSEBUTTONDOWN;
         const MouseButton button = ButtonOf(event.button.button);
-        if (button != MouseButton::Count && !(down && IsFingerAsMouse(event.button.which)))
+        if (button != MouseButton::Count && event.button.which != SDL_TOUCH_MOUSEID)
             Input::Press(button, down);
         return;
     }
@@ -100,7 +97,10 @@ void HearWindow(const SDL_WindowEvent& event)
     if (Window::Handle() && event.windowID != SDL_GetWindowID(Window::Handle()))
         return; // hidden ones in which nobody plays
     switch (event.event) {
-    case SDL_WINDOWEVENT_SIZE_CHANGED: return Window::Resized(event.data1, event.data2);
+    case SDL_WINDOWEVENT_SIZE_CHANGED: {
+        const Vec2 pixels = Vec2{event.data1, event.data2} * Window::PixelsAPoint();
+        return Window::Resized(Round(pixels.x), Round(pixels.y));
+    }
     case SDL_WINDOWEVENT_MINIMIZED: return Window::Hidden(true);
     case SDL_WINDOWEVENT_RESTORED:
     case SDL_WINDOWEVENT_MAXIMIZED:

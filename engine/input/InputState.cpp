@@ -39,6 +39,7 @@ void InputState::LetGo()
     mouseButtons.LetGo();
     padButtons.LetGo();
     comingPad = {.connected = comingPad.connected};
+    pointer.reset();
     for (Finger& finger : fingers)
         finger.lifted = true;
 }

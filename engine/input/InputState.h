@@ -2,6 +2,7 @@
 #include "engine/input/Input.h"
 
 #include <bitset>
+#include <optional>
 
 namespace Engine {
 
@@ -54,6 +55,7 @@ struct InputState {
     };
     std::vector<Finger> fingers;
     std::vector<TouchPoint> touches;
+    std::optional<int64_t> pointer; ///< the finger that is the mouse as well
 
     bool wantsText = false, cursorLocked = false;
 

@@ -9,6 +9,7 @@
 #include "game/campaign/MissionController.h"
 #include "game/campaign/SectorGate.h"
 #include "game/common/Colors.h"
+#include "game/controls/Pad.h"
 #include "game/enemies/HiveMotherBoss.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/reactor/ReactorCore.h"
@@ -118,9 +119,16 @@ Goal NextInCity(Vec3 from)
 
 const Guide HubGuide{.next = NextDoor, .task = HubTask};
 const Guide FacilityGuide{.next = NextInFacility, .task = FacilityTask};
-const Guide GauntletGuide{.next = [](Vec3) { return WayForward("CampaignFusionCore", "FUSION CORE GATE"); },
-                          .task = [] { return std::string("BREACH GAUNTLET  ·  REACH THE FUSION CORE GATE"); },
-                          .advice = "F5 sets a checkpoint here   ·   without one, your next drone starts at the entrance"};
+const Guide GauntletGuide{
+    .next = [](Vec3) { return WayForward("CampaignFusionCore", "FUSION CORE GATE"); },
+    .task = [] { return std::string("BREACH GAUNTLET  ·  REACH THE FUSION CORE GATE"); },
+    .advice =
+        [] {
+            return Controls::Pad::Hint(
+                "F5 sets a checkpoint here   ·   without one, your next drone starts at the entrance",
+                "F5 (keyboard) sets a checkpoint here   ·   without one, your next drone starts at the entrance",
+                "SAVE sets a checkpoint here   ·   without one, your next drone starts at the entrance");
+        }};
 const Guide HiveGuide{.next = NextInHive,
                       .task = [] { return std::string("INSECT TUNNELS  ·  DESTROY ULMEC HIVE-MOTHER FOR FINAL ANCHOR KEY"); }};
 const Guide FloatingCityGuide{.next = NextInCity};

@@ -20,7 +20,7 @@ struct Goal {
 struct Guide {
     Goal (*next)(Vec3 from) = nullptr;       ///< none: the mission's objective leads on
     std::string (*task)() = nullptr;         ///< in a line, as long as there is no mission
-    std::string_view advice;                 ///< below that
+    std::string_view (*advice)() = nullptr;  ///< below that
     std::vector<Goal> (*others)() = nullptr; ///< what may be fetched in any order
 
     static inline const Guide* Current = nullptr; ///< of the level that is played, or none

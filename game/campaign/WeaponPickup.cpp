@@ -43,13 +43,14 @@ std::string Banner(Loot loot)
     using Controls::Pad::Hint;
     const std::string label = loot.Label();
     if (loot.IsGun())
-        return fmt::format("{} ACQUIRED  ·  {} SWITCHES GUNS", label, Hint("[1] OR WHEEL", "[←] OR [Y]"));
+        return fmt::format("{} ACQUIRED  ·  {} SWITCHES GUNS", label, Hint("[1] OR WHEEL", "[←] OR [Y]", "WPN"));
     if (loot.id == UpgradeId::Cutter)
-        return fmt::format("{} ACQUIRED  ·  {} BORES 26 CUBES THROUGH WALLS & BULKHEADS", label, Hint("[2]", "[↑]"));
+        return fmt::format("{} ACQUIRED  ·  {} BORES 26 CUBES THROUGH WALLS & BULKHEADS", label, Hint("[2]", "[↑]", "NOW"));
     if (loot.IsMissile())
         return fmt::format("{}  ·  {}", label,
-                           Hint("[3] SWITCHES MISSILES  ([RMB / C] FIRES)", "[→] SWITCHES MISSILES  (RB FIRES)"));
-    return fmt::format("{} ACQUIRED  ·  ACTIVE ON {}", label, Hint("[1]", "[←]"));
+                           Hint("[3] SWITCHES MISSILES  ([RMB / C] FIRES)", "[→] SWITCHES MISSILES  (RB FIRES)",
+                                "TAP ITS PANEL TO SWITCH  (MSL FIRES)"));
+    return fmt::format("{} ACQUIRED  ·  ACTIVE ON {}", label, Hint("[1]", "[←]", "FIRE"));
 }
 
 } // namespace

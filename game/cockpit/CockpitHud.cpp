@@ -10,11 +10,13 @@
 #include "game/campaign/MissionController.h"
 #include "game/cockpit/DamageFx.h"
 #include "game/cockpit/NavRadar.h"
+#include "game/cockpit/PhoneLayout.h"
 #include "game/common/BossBar.h"
 #include "game/common/Eye.h"
 #include "game/common/Focus.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/common/LevelInfo.h"
+#include "game/controls/Pad.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/pilot/PilotTarget.h"
@@ -67,7 +69,8 @@ void CockpitHud::Compose()
     if (!eye)
         return;
     holo->Begin(*eye);
-    u = std::max(holo->Height() / 1080, SmallestScale);
+    u = Controls::Pad::OnPhone ? PhoneLayout::Scale({holo->Width(), holo->Height()}) * 900 / PhoneLayout::Lines * SmallestScale
+                               : std::max(holo->Height() / 1080, SmallestScale);
 
     if (JustDied()) {
         holo->bands.clear();
@@ -128,6 +131,23 @@ float CockpitHud::Distance(Vec3 world) const { return glm::distance(world, eye->
 void CockpitHud::Say(Vec2 at, std::string_view text, float size, Color color, Align align)
 {
     holo->TextPx(at, text, u * size, color, align);
+}
+
+/// On a phone there are buttons and panels to both sides, so that a long line gets smaller letters, or becomes two.
+void CockpitHud::SayAtTop(Vec2 at, std::string_view text, float size, Color color)
+{
+    constexpr std::string_view Between = "  ·  ";
+    constexpr float SmallestShare = 0.8f, LineHeight = 1.25f;
+    if (Controls::Pad::OnPhone) {
+        const float room = 2 * (holo->At(Layer::Right, 0, 0).x - holo->Centre().x) - 24 * u;
+        const float share = room / std::max(HoloCanvas::Measure(text, u * size), 1.0f);
+        if (const size_t cut = text.find(Between, text.size() / 3); share < SmallestShare && cut != text.npos) {
+            SayAtTop(at, text.substr(0, cut), size, color);
+            return SayAtTop(at + Vec2{0, LineHeight * size * u}, text.substr(cut + Between.size()), size, color);
+        }
+        size *= std::min(share, 1.0f);
+    }
+    Say(at, text, size, color);
 }
 
 std::string CockpitHud::FormatTime(float seconds)
@@ -272,10 +292,16 @@ void CockpitHud::DrawCards()
 
 void CockpitHud::DrawClock(const MissionController* mission)
 {
-    const float x = holo->Width() - 28 * u;
-    Say({x, 30 * u}, "T+ " + FormatTime(mission ? mission->RunTime() : Time::Now() - startTime), 19, Ink, Align::Right);
+    const std::string time = "T+ " + FormatTime(mission ? mission->RunTime() : Time::Now() - startTime);
     const std::string seed = Scenes::Active() == "BlastSandbox" ? "" : fmt::format("seed {}   ", LevelInfo::Current().seed);
-    Say({x, 54 * u}, fmt::format("{}{:.0f} fps", seed, fps), 14, Dim, Align::Right);
+    const std::string details = fmt::format("{}{:.0f} fps", seed, fps);
+    if (Controls::Pad::OnPhone) { // in the right panel, since there are buttons in the corner
+        holo->Text(Layer::Right, 250, 22, time, 15, Ink, Align::Right);
+        return holo->Text(Layer::Right, 250, 250, details, 13, Dim, Align::Right);
+    }
+    const float x = holo->Width() - 28 * u;
+    Say({x, 30 * u}, time, 19, Ink, Align::Right);
+    Say({x, 54 * u}, details, 14, Dim, Align::Right);
 }
 
 float CockpitHud::BannerAlpha()
@@ -292,7 +318,7 @@ void CockpitHud::DrawCampaignBannerAndBoss(Vec2 top, bool escaping)
     if (const float alpha = BannerAlpha(); alpha > 0) {
         const auto* run = CampaignRunState::Instance();
         bar = std::max(bar, 112.0f);
-        Say(top + Vec2{0, 66 * u}, run->LastBanner, 19, {Vec3(run->LastBannerColor), alpha});
+        SayAtTop(top + Vec2{0, 66 * u}, run->LastBanner, 19, {Vec3(run->LastBannerColor), alpha});
     }
 
     for (auto boss = BossBar::ActiveBosses.rbegin(); boss != BossBar::ActiveBosses.rend(); ++boss) {

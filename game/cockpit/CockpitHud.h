@@ -66,6 +66,7 @@ private:
     bool Project(Vec3 world, Vec2& at, float& depth) const; ///< pixels and metres ahead; false behind the eye
     float Distance(Vec3 world) const;                       ///< from the eye
     void Say(Vec2 at, std::string_view text, float size, Color color, Align align = Align::Centre);
+    void SayAtTop(Vec2 at, std::string_view text, float size, Color color);
     static std::string LowerCase(std::string_view text);
 
     void DrawHitGlow();

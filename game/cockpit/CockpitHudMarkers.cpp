@@ -8,7 +8,9 @@
 #include "game/campaign/MissionController.h"
 #include "game/campaign/TunnelMouth.h"
 #include "game/cockpit/NavRadar.h"
+#include "game/cockpit/PhoneLayout.h"
 #include "game/common/Focus.h"
+#include "game/controls/Pad.h"
 #include "game/pilot/ScannerPing.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/run/CampaignRunState.h"
@@ -104,6 +106,14 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
         const float most = std::max(reach - halfWidth, 0.0f);
         label.x = std::clamp(label.x, centre.x - most, centre.x + most);
     };
+    if (Controls::Pad::OnPhone) { // between the thumbs, and above the radar
+        within(centre.x - PhoneLayout::Aside(2.0f * centre) - PhoneLayout::Thumb * PhoneLayout::Scale(2.0f * centre));
+        label.y = std::clamp(label.y, linesAtTop, holo->At(Layer::Radar, 0, NavRadar::Radius).y - space);
+        const float crosshair = 50 * holo->Scale();
+        if (halfWidth > 0 && std::abs(label.x - centre.x) < crosshair + halfWidth && std::abs(label.y - centre.y) < crosshair)
+            label.y = centre.y - crosshair;
+        return label;
+    }
     within(centre.x - space);
     const float aside = std::abs(label.x - centre.x), side = label.x < centre.x ? -1.0f : 1.0f;
     if (aside - halfWidth < widthOfLines)
@@ -185,8 +195,9 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col)
     const Vec2 radius = glm::max(centre - margin, Vec2{1});
     Vec2 edge = centre + way / glm::length(way / radius);
     if (std::abs(edge.x - centre.x) < 300 * u)
-        edge.y = std::max(edge.y, 150 * u);   // below the lines at the top
-    edge.x = ClearOfDisplays(edge, 16 * u).x; // the radar lies below
+        edge.y = std::max(edge.y, 150 * u); // below the lines at the top
+    const Vec2 clear = ClearOfDisplays(edge, 16 * u);
+    edge = {clear.x, Controls::Pad::OnPhone ? clear.y : edge.y}; // the radar lies below
     const Vec2 to = glm::normalize(way), across{-to.y, to.x};
     const float reach = 16 * u;
     for (const float tip : {reach, reach - 10 * u})

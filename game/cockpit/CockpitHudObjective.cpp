@@ -41,8 +41,9 @@ void CockpitHud::DrawObjective(const MissionController* mission)
     const auto* run = CampaignRunState::Instance();
     if (!mission && run && run->Active) {
         if (const Guide* guide = Guide::Current; guide && guide->task) {
-            Say(top, guide->task(), 19, Ink);
-            Say(top + Vec2{0, 24 * u}, guide->advice, 15, Dim);
+            SayAtTop(top, guide->task(), 19, Ink);
+            if (guide->advice)
+                SayAtTop(top + Vec2{0, 24 * u}, guide->advice(), 15, Dim);
         }
     } else if (mission && mission->CurrentPhase == Phase::Breach) {
         DrawBreach(*mission, top);
@@ -57,35 +58,36 @@ void CockpitHud::DrawBreach(const MissionController& mission, Vec2 top)
     const auto* sever = FusionCoreSever::Current.Get();
     const auto* city = FloatingCityMission::Current();
     if (sever && sever->CurrentState == FusionCoreSever::State::Falling)
-        Say(top, "SPIRE SEVERED  ·  CORE PLUNGING TO SUMP", 19, {1, 0.72f, 0.25f, 0.95f});
+        SayAtTop(top, "SPIRE SEVERED  ·  CORE PLUNGING TO SUMP", 19, {1, 0.72f, 0.25f, 0.95f});
     else if (city && city->DomeNodesRemaining() > 0)
-        Say(top,
-            fmt::format("RESCUE AI  ·  PURGE FOREST DOME VIRUS NODES ({}/{})",
-                        city->DomeNodesTotal() - city->DomeNodesRemaining(), city->DomeNodesTotal()),
-            19, Canvas::Gold);
+        SayAtTop(top,
+                 fmt::format("RESCUE AI  ·  PURGE FOREST DOME VIRUS NODES ({}/{})",
+                             city->DomeNodesTotal() - city->DomeNodesRemaining(), city->DomeNodesTotal()),
+                 19, Canvas::Gold);
     else if (sever && sever->ClampsTotal() > 0)
-        Say(top,
-            fmt::format("OBJECTIVE  ·  SEVER ANCHOR CLAMPS ({}/{}) TO DROP {}", sever->ClampsIntact(), sever->ClampsTotal(),
-                        mission.ObjectiveName()),
-            19, Canvas::Gold);
+        SayAtTop(top,
+                 fmt::format("OBJECTIVE  ·  SEVER ANCHOR CLAMPS ({}/{}) TO DROP {}", sever->ClampsIntact(), sever->ClampsTotal(),
+                             mission.ObjectiveName()),
+                 19, Canvas::Gold);
     else if (const auto* key = FacilityKeycard::Wanted())
-        Say(top, "OBJECTIVE  ·  FIND THE " + key->Label(), 19, key->KeyColor());
+        SayAtTop(top, "OBJECTIVE  ·  FIND THE " + key->Label(), 19, key->KeyColor());
     else if (const Goal first = city ? Guide::Next(cam->Pose().Position()) : Goal{})
-        Say(top, "OBJECTIVE  ·  DESTROY THE " + first.label, 19, Canvas::Gold);
+        SayAtTop(top, "OBJECTIVE  ·  DESTROY THE " + first.label, 19, Canvas::Gold);
     else
-        Say(top, "OBJECTIVE  ·  DESTROY THE " + mission.ObjectiveName(), 19, Canvas::Gold);
+        SayAtTop(top, "OBJECTIVE  ·  DESTROY THE " + mission.ObjectiveName(), 19, Canvas::Gold);
 
     std::string drones = fmt::format("drones destroyed {}/{}", mission.DronesDestroyed, mission.DronesTotal);
     if (ShardCount::Total() > 0)
         drones += fmt::format("   ·   kill-code shards {}/{}", ShardCount::Collected, ShardCount::Total());
-    Say(top + Vec2{0, 24 * u}, drones, 15, Dim);
+    SayAtTop(top + Vec2{0, 24 * u}, drones, 15, Dim);
 
     if (Since(VoxelDroneAI::LastAlertTime, 2.6f))
-        Say(top + Vec2{0, 46 * u}, "CONTACT  ·  ENEMY CALLED FOR HELP", 15,
-            {Vec3(Alert), 0.55f + 0.45f * std::sin(14 * Time::Now())});
+        SayAtTop(top + Vec2{0, 46 * u}, "CONTACT  ·  ENEMY CALLED FOR HELP", 15,
+                 {Vec3(Alert), 0.55f + 0.45f * std::sin(14 * Time::Now())});
     else if (Since(CodeShard::LastCollectTime, 3))
-        Say(top + Vec2{0, 46 * u}, fmt::format("KILL-CODE SHARD RECOVERED ({}/{})", ShardCount::Collected, ShardCount::Total()),
-            15, CodeShard::Gold);
+        SayAtTop(top + Vec2{0, 46 * u},
+                 fmt::format("KILL-CODE SHARD RECOVERED ({}/{})", ShardCount::Collected, ShardCount::Total()), 15,
+                 CodeShard::Gold);
 }
 
 void CockpitHud::DrawEscape(const MissionController& mission, Vec2 top)
@@ -97,26 +99,27 @@ void CockpitHud::DrawEscape(const MissionController& mission, Vec2 top)
             const bool said = BannerAlpha() > 0 && CampaignRunState::Instance()->LastBanner.starts_with(text);
             text = (said ? "" : text + "  ·  ") + "FLY THROUGH THE " + gate.label;
         }
-        Say(top, text, 19, ExitPortal::Green);
+        SayAtTop(top, text, 19, ExitPortal::Green);
     } else {
         const float left = mission.EscapeTimeLeft();
         const Color color = left < Hurry ? Alert : Color{1, 0.6f, 0.15f, 1};
         if (left > Hurry || std::fmod(Time::Now(), BlinkEvery) < BlinkOn)
-            Say(top, mission.ObjectiveName() + " DESTROYED  ·  ESCAPE TO THE PORTAL", 19, color);
-        Say(top + Vec2{0, 34 * u}, FormatTime(left), 34, color);
+            SayAtTop(top, mission.ObjectiveName() + " DESTROYED  ·  ESCAPE TO THE PORTAL", 19, color);
+        SayAtTop(top + Vec2{0, 34 * u}, FormatTime(left), 34, color);
     }
     if (const auto* core = VolatileCore::Current.Get(); core && core->Stabilized)
-        Say(top + Vec2{0, 110 * u}, "EMERGENCY EXIT OPEN  ·  follow the marker", 15, ExitPortal::Green);
+        SayAtTop(top + Vec2{0, 110 * u}, "EMERGENCY EXIT OPEN  ·  follow the marker", 15, ExitPortal::Green);
     else if (core && core->Revealed)
-        Say(top + Vec2{0, 110 * u}, KillCode(*core), 15, Ink);
+        SayAtTop(top + Vec2{0, 110 * u}, KillCode(*core), 15, Ink);
     if (const auto* run = CampaignRunState::Instance(); run && run->Active && run->WrecksHere() > 0)
-        Say(top + Vec2{0, 134 * u}, "WRECK LEFT BEHIND  ·  ITS WEAPONS ARE LOST IF YOU LEAVE", 15, WeaponPickup::UpgradeColor);
+        SayAtTop(top + Vec2{0, 134 * u}, "WRECK LEFT BEHIND  ·  ITS WEAPONS ARE LOST IF YOU LEAVE", 15,
+                 WeaponPickup::UpgradeColor);
     const bool isNode = std::ranges::find(ProbeCampaign::Sectors, ProbeCampaign::LastSector) != ProbeCampaign::Sectors.end();
     if (isNode && Since(ProbeCampaign::LastNeutralizedTime, 6)) // the campaign's facilities are none, and would show as 0/3
-        Say(top + Vec2{0, 86 * u},
-            fmt::format("ULMEC SUB-CORE NEUTRALIZED  ·  {}/{} NODES DARK", ProbeCampaign::NeutralizedCount(),
-                        ProbeCampaign::Total),
-            15, {1, 0.78f, 0.35f, 0.95f});
+        SayAtTop(top + Vec2{0, 86 * u},
+                 fmt::format("ULMEC SUB-CORE NEUTRALIZED  ·  {}/{} NODES DARK", ProbeCampaign::NeutralizedCount(),
+                             ProbeCampaign::Total),
+                 15, {1, 0.78f, 0.35f, 0.95f});
 }
 
 } // namespace Korvane::Gameplay

@@ -97,7 +97,10 @@ void CockpitHud::DrawHelp()
     constexpr Color Help{0.7f, 0.9f, 1, 0.85f};
     const bool early = Time::Now() - startTime < HelpSeconds;
     std::string text;
-    if (Controls::Pad::UsingPad()) {
+    if (Controls::Pad::Using() == Controls::Pad::Hands::Fingers) {
+        if (early)
+            text = "Left thumb flies  ·  right thumb aims: drag anywhere\nTap a weapon's name to take it";
+    } else if (Controls::Pad::UsingPad()) {
         if (early)
             text = "Left stick move  LB/LT up/down  Right stick aim  X/B roll  Click left stick boost  ·  Menu: help\n"
                    "RT fire  RB missile  D-pad ←↑→ weapons  Y next  ·  A scan  Click right stick flare  D-pad ↓ light  View map";
@@ -165,15 +168,16 @@ std::string CockpitHud::RestartHint(bool complete)
     const auto fill = [&](std::string_view text) { return fmt::format(fmt::runtime(text), sector); };
     if (!LevelInfo::Current().isCampaign)
         return fill(hint("R / F5  new {0}        Shift+R / Shift+F5  retry this {0}",
-                         "A  new {0}        Shift+F5  retry this {0} (keyboard)"));
+                         "A  new {0}        Shift+F5  retry this {0} (keyboard)", "RELAUNCH leads into a new {0}"));
     if (complete)
         return fill(hint("R / F5  new {0}        Shift+F5 twice  reset campaign",
-                         "A  new {0}        Shift+F5 twice  reset campaign   (keyboard)"));
+                         "A  new {0}        Shift+F5 twice  reset campaign   (keyboard)", "RELAUNCH leads into a new {0}"));
     if (run && run->Active && run->OutOfDrones())
-        return std::string(hint("R / F5  new campaign", "A  new campaign"));
+        return std::string(hint("R / F5  new campaign", "A  new campaign", "RELAUNCH begins a new campaign"));
     return std::string(
         hint("R  respawn at checkpoint        F5  rebuild sector        Shift+F5 twice  reset campaign",
-             "A  respawn at checkpoint        F5  rebuild sector        Shift+F5 twice  reset campaign   (keyboard)"));
+             "A  respawn at checkpoint        F5  rebuild sector        Shift+F5 twice  reset campaign   (keyboard)",
+             "RELAUNCH leads to your checkpoint"));
 }
 
 std::string CockpitHud::Sector()

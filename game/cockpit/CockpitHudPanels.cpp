@@ -81,8 +81,8 @@ void CockpitHud::DrawLeftDisplay()
         holo->Text(Left, 58, 208, fmt::format("FLARE {}", flares->maxFlares - flares->ActiveCount()), 15, Blue, Align::Left,
                    flares->ReadyFraction() >= 1 ? 0.9f : 0.45f);
     const bool light = ship->HeadlightOn();
-    holo->Text(Left, 10, 238, fmt::format("{} HEADLIGHT {}", Hint("[H]", "[↓]"), light ? "ON" : "OFF"), 14, light ? Bright : Blue,
-               Align::Left, light ? 1 : 0.65f);
+    holo->Text(Left, 10, 238, fmt::format("{} HEADLIGHT {}", Hint("[H]", "[↓]", "▸"), light ? "ON" : "OFF"), 14,
+               light ? Bright : Blue, Align::Left, light ? 1 : 0.65f);
     const bool backwards = glm::dot(ship->Velocity(), ship->Pose().Forward()) < 0;
     Scale({Left, 222, -1, ship->Boosting() ? "BOOST" : "SPEED", ship->Boosting() ? Bright : Blue, SpeedMarks},
           backwards ? -ship->Speed() : ship->Speed(), ship->Speed());
@@ -99,15 +99,15 @@ void CockpitHud::DrawGuns(LaserWeapon& gun)
         if (current)
             holo->Line(Left, 0, v - 20, 0, v + 6, Bright, 4);
     };
-    const std::string_view key = Hint("[1]", "[←]");
+    const std::string_view key = Hint("[1]", "[←]", "▸");
     row(LaserWeapon::Mode::PlasmaBlast, 46, 23,
         owned.Gun == GunType::Arc    ? fmt::format("{} ARC", key)
         : owned.Gun == GunType::Rail ? fmt::format("{} RAIL", key)
                                      : fmt::format("{} PLASMA {}", key, owned.PlasmaLevel));
     row(LaserWeapon::Mode::CuttingBeam, 101, 16.5f,
-        fmt::format("{} {}", Hint("[2]", "[↑]"), owned.Cutter ? "DEEP WALL CUTTER" : "WALL CUTTER"));
+        fmt::format("{} {}", Hint("[2]", "[↑]", "▸"), owned.Cutter ? "DEEP WALL CUTTER" : "WALL CUTTER"));
     row(LaserWeapon::Mode::Missiles, 144, 19,
-        fmt::format("{} {}", Hint("[3]", "[→]"), MissileNames[static_cast<size_t>(owned.Missile)]));
+        fmt::format("{} {}", Hint("[3]", "[→]", "▸"), MissileNames[static_cast<size_t>(owned.Missile)]));
 
     float next = 63;
     std::string list;
@@ -126,7 +126,8 @@ void CockpitHud::DrawGuns(LaserWeapon& gun)
         if (type != owned.Gun && owned.Owns(type))
             Append(list, name, ", ");
     if (!list.empty())
-        holo->Text(Left, 10, next, fmt::format("{}{}", Hint("1/WHEEL: ", "← / Y: "), list), 12.5f, Bright, Align::Left, 0.8f);
+        holo->Text(Left, 10, next, fmt::format("{}{}", Hint("1/WHEEL: ", "← / Y: ", "WPN: "), list), 12.5f, Bright, Align::Left,
+                   0.8f);
 }
 
 void CockpitHud::DrawMissiles(LaserWeapon& gun)
@@ -149,11 +150,12 @@ void CockpitHud::DrawMissiles(LaserWeapon& gun)
         if (static_cast<MissileType>(type) != owned.Missile && owned.Owns(static_cast<MissileType>(type)))
             Append(others, LowerCase(MissileNames[type]), ", ");
     if (others.empty()) {
-        holo->Text(Left, From, 170, Hint("RMB/C FIRE · WHEEL SWITCH", "RB FIRE · Y SWITCH"), 12, Blue, Align::Left, 0.55f);
+        holo->Text(Left, From, 170, Hint("RMB/C FIRE · WHEEL SWITCH", "RB FIRE · Y SWITCH", "MSL FIRE · WPN SWITCH"), 12, Blue,
+                   Align::Left, 0.55f);
         return;
     }
     std::string_view text = others;
-    const std::string_view hint = Hint("RMB FIRE · 3: ", "RB FIRE · →: ");
+    const std::string_view hint = Hint("RMB FIRE · 3: ", "RB FIRE · →: ", "MSL FIRE · TAP: ");
     constexpr float Room = 176;
     // With every kind in stock the list would run into the speed gauge, so it goes on below.
     while (Canvas::Measure(hint, 12) + Canvas::Measure(text, 12) > Room && text.rfind(',') != text.npos)

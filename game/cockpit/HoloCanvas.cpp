@@ -8,12 +8,16 @@
 #include "engine/render/Material.h"
 #include "engine/render/RenderWorld.h"
 #include "engine/render/Texture.h"
+#include "game/cockpit/PhoneLayout.h"
+#include "game/controls/Pad.h"
 
 namespace Korvane::Gameplay {
 namespace {
 
 constexpr int SmallFont = 32, LargeFont = 72; // the two sizes in which letters are kept
 constexpr float SmallFontUpTo = 30;           // pixels
+
+constexpr float OuterEdge = 640, PanelHeight = 256; // of the panels: units from the sheet's middle, and there
 
 constexpr float SoftEdge = 5; // pixels by which a line's glow reaches beyond it
 
@@ -61,8 +65,17 @@ void HoloCanvas::Begin(const Camera& eye)
     cam = eye;
     size = {App::Width(), App::Height()};
     constexpr float Readable = 0.62f, MostGrowth = 1.6f; // pixels for a unit, and how much the panels may grow for it
-    sheetScale = std::min(size.y / 900, size.x / 1360);
-    scale = std::max(sheetScale, std::min(Readable, MostGrowth * sheetScale));
+    if (Controls::Pad::OnPhone) {
+        sheetScale = PhoneLayout::Scale(size);
+        scale = PhoneLayout::Growth * sheetScale;
+        panelsAt = {size.x / 2 - PhoneLayout::Aside(size) - PhoneLayout::PanelMargin * sheetScale,
+                    PhoneLayout::PanelTop * sheetScale + PanelHeight / 2 * scale - size.y / 2};
+    } else {
+        sheetScale = std::min(size.y / 900, size.x / 1360);
+        scale = std::max(sheetScale, std::min(Readable, MostGrowth * sheetScale));
+        const float growth = scale / sheetScale; // in small windows they grow inwards from the screen's sides
+        panelsAt = {size.x / 2 - (size.x / 2 - OuterEdge * sheetScale) / (growth * growth), 0};
+    }
     edgeGlow = hitGlow = Color{0};
     noise = 0;
     flicker = Flicker(Time::Now());
@@ -76,22 +89,20 @@ void HoloCanvas::Begin(const Camera& eye)
 
 Vec2 HoloCanvas::At(Layer l, float u, float v, float height) const
 {
-    constexpr float OuterEdge = 640, Bottom = 450; // of the panels and the sheet, from its middle
-    const float growth = scale / sheetScale;
-    // Both panels are walls of a corridor that runs away from the pilot: c is how far to the side a point appears. In small
-    // windows they grow inwards from the screen's sides.
+    constexpr float Bottom = 450; // of the sheet, from its middle
+    // Both panels are walls of a corridor that runs away from the pilot: c is how far to the side a point appears.
     const auto wall = [&](float inwards, float side) {
-        const float c = 1 / (inwards * (0.00079044106f / PanelSize) + 0.0015625f);
-        const float margin = (size.x / 2 - OuterEdge * sheetScale) / (growth * growth);
-        return Centre() +
-               Vec2{side * (size.x / 2 - margin + (c - OuterEdge) * scale), (v * (0.4f / PanelSize) - 0.2f) * c * scale};
+        const float c = 1 / (inwards * (0.00079044106f / PanelSize) + 1 / OuterEdge);
+        return Centre() + Vec2{side * (panelsAt.x + (c - OuterEdge) * scale),
+                               panelsAt.y + (v / PanelSize - 0.5f) * PanelHeight / OuterEdge * c * scale};
     };
     switch (l) {
     case Layer::Left: return wall(u, -1);
     case Layer::Right: return wall(PanelSize - u, 1);
     case Layer::Radar: {
         const float d = 1 / (v * 0.0018f + 1);
-        return Centre() + Vec2{u * d * scale, Bottom * sheetScale + ((325 - height) * d - Bottom) * scale};
+        const float bottom = Controls::Pad::OnPhone ? size.y / 2 : Bottom * sheetScale;
+        return Centre() + Vec2{u * d * scale, bottom + ((325 - height) * d - Bottom) * scale};
     }
     default: return {u, v};
     }

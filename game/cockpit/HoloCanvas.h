@@ -120,6 +120,7 @@ private:
     Ref<const Camera> cam;
     Vec2 size{1920, 1080};
     float sheetScale = 1, scale = 1;
+    Vec2 panelsAt{0}; ///< pixels from the centre to the middle of the right panel's outer edge
 };
 
 } // namespace Korvane::Gameplay

@@ -1,6 +1,8 @@
 #include "game/cockpit/MenuSheet.h"
 
 #include "engine/app/App.h"
+#include "game/cockpit/PhoneLayout.h"
+#include "game/controls/Pad.h"
 
 namespace Korvane::Gameplay {
 
@@ -63,9 +65,10 @@ void MenuSheet::Corners(const Rect& r, Color c, float length) const
 
 void MenuSheet::Label(const Rect& r, std::string_view text, float size, Color c, Anchor anchor, bool bold, bool wrap) const
 {
-    constexpr int Smallest = 8; // pixels; below, nobody can read it
+    constexpr float Smallest = 8; // pixels; below, nobody can read it, nor on a phone what is small among many pixels
+    const float least = Controls::Pad::OnPhone ? Smallest * scale * Size.y / PhoneLayout::Lines : Smallest;
     Gui::Label(R(r), text,
-               {.size = std::max(Smallest, Round(scale * size)), .bold = bold, .anchor = anchor, .wrap = wrap, .color = c});
+               {.size = Round(std::max(least, scale * size)), .bold = bold, .anchor = anchor, .wrap = wrap, .color = c});
 }
 
 void MenuSheet::Panel(const Rect& r, std::string_view title, Color titleColor, Color corners) const

@@ -53,9 +53,9 @@ void NavRadar::DrawHoloMap(HoloCanvas& c)
 
     const bool hunted = std::ranges::any_of(contacts, [](const Contact& contact) { return contact.symbol == Symbol::Triangle; });
     const std::string title =
-        alarm
-            ? fmt::format("SECTOR ALARM · {:.0f}M · {} CLOSE", fullRange, Controls::Pad::Hint("[M]", "VIEW"))
-            : fmt::format("TAC-MAP · {:.0f}M · {} CLOSE", fullRange, Controls::Pad::Hint("SCROLL ZOOM · [M]", "↑↓ ZOOM · VIEW"));
+        alarm ? fmt::format("SECTOR ALARM · {:.0f}M · {} CLOSE", fullRange, Controls::Pad::Hint("[M]", "VIEW", "MAP"))
+              : fmt::format("TAC-MAP · {:.0f}M · {} CLOSE", fullRange,
+                            Controls::Pad::Hint("SCROLL ZOOM · [M]", "↑↓ ZOOM · VIEW", "+ − ZOOM · MAP"));
     const Color ink = alarm ? Canvas::Fade(AlertRed, 0.65f + 0.35f * std::sin(6 * Time::Now())) : hunted ? AlertRed : Strong;
     c.TextPx(middle + Vec2{0, r + 24 * scale}, title, 14 * scale, ink, Canvas::Align::Centre);
     DrawCallouts(c, middle + Vec2{0, r + 44 * scale}, 18 * scale);

@@ -6,8 +6,11 @@
 #include "engine/gui/Gui.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
+#include "game/cockpit/PhoneLayout.h"
 #include "game/common/Focus.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/common/LevelInfo.h"
+#include "game/common/MatchInfo.h"
 #include "game/controls/Pad.h"
 #include "game/enemies/VoxelDroneAI.h"
 
@@ -15,78 +18,57 @@ namespace Korvane::Controls {
 
 using Phase = TouchPoint::Phase;
 
-#ifdef __ANDROID__
-bool TouchControls::OnPhone = true;
-#else
-bool TouchControls::OnPhone = false;
-#endif
-
 void TouchControls::AutoSpawn()
 {
-    if (!OnPhone || FindFirst<TouchControls>())
+    if (!Pad::OnPhone || FindFirst<TouchControls>())
         return;
     SceneObject& object = SceneObject::Create("TouchControls");
     object.KeepAcrossScenes();
     object.Add<TouchControls>();
 }
 
-void TouchControls::Created() { BuildUI(); }
-void TouchControls::Destroyed() { Pad::Touch.reset(); }
-
-TouchControls::Control& TouchControls::CreateCircle(const char* name, Vec2 anchor, Vec2 position, Vec2 size, Color color,
-                                                    std::function<void(const Canvas::Finger&)> onFinger, const char* label,
-                                                    int fontSize)
+void TouchControls::Created()
 {
-    return canvas.Add({.name = name,
-                       .anchor = anchor,
-                       .position = position,
-                       .size = size,
-                       .color = color,
-                       .label = label,
-                       .labelSize = fontSize,
-                       .onFinger = std::move(onFinger)});
+    Gui::Lines = Gameplay::PhoneLayout::Lines;
+    BuildUI();
 }
 
-void TouchControls::BuildUI()
+void TouchControls::Destroyed()
 {
-    constexpr Vec2 LowerLeft{0, 0}, Bottom{0.5f, 0}, LowerRight{1, 0}, UpperLeft{0, 1}, UpperRight{1, 1};
-    constexpr Color Cyan{0.2f, 0.9f, 1, 0.3f}, Pale{1, 1, 1, 0.2f};
-    const auto hold = [](bool& held) { return [&held](const Canvas::Finger& finger) { held = finger.phase != Phase::Ended; }; };
-    const auto tap = [](auto act) {
-        return [act](const Canvas::Finger& finger) {
-            if (finger.phase == Phase::Began)
-                act();
-        };
-    };
-    const auto press = [&](bool& pressed) { return tap([&pressed] { pressed = true; }); };
-    const auto aim = [this](const Canvas::Finger& finger) { Aim(finger.moved); };
-    const auto fireAndAim = [this](const Canvas::Finger& finger) {
-        fireHeld = finger.phase != Phase::Ended;
-        Aim(finger.moved);
-    };
+    Gui::Lines = 720;
+    Pad::Touch.reset();
+}
 
-    // Later ones lie above earlier ones and take the finger first.
-    Control& stick = CreateCircle("LeftStick", LowerLeft, {220, 220}, {220, 220}, {1, 1, 1, 0.14f},
-                                  [this](auto& finger) { MoveStick(finger); });
-    knob = &CreateCircle("Knob", {0.5f, 0.5f}, {0, 0}, {90, 90}, {0.2f, 0.9f, 1, 0.45f});
-    knob->on = &stick;
-    CreateCircle("UpButton", LowerLeft, {130, 410}, {130, 100}, Cyan, hold(upHeld), "UP", 24);
-    CreateCircle("DownButton", LowerLeft, {300, 410}, {130, 100}, Cyan, hold(downHeld), "DOWN", 24);
-    CreateCircle("RightAimPad", {0.75f, 0.5f}, {0, 0}, {0, 0}, Color{0}, aim).stretch = {0.5f, 1};
-    CreateCircle("FireButton", LowerRight, {-210, 230}, {170, 170}, {1, 0.25f, 0.35f, 0.45f}, fireAndAim, "FIRE", 28);
-    CreateCircle("CycleButton", LowerRight, {-210, 85}, {110, 70}, Pale, press(cyclePressed), "WPN", 20);
-    CreateCircle("MissileButton", LowerRight, {-400, 150}, {120, 120}, {1, 0.6f, 0.2f, 0.4f}, press(missilePressed), "MSL", 24);
-    CreateCircle("AimSlower", UpperRight, {-390, -60}, {110, 70}, Pale, tap([this] { NudgeAim(-AimStep); }), "-", 34);
-    aimReadout = &CreateCircle("AimReadout", UpperRight, {-250, -60}, {150, 70}, {0, 0, 0, 0.25f}, {}, "AIM", 22);
-    CreateCircle("AimFaster", UpperRight, {-110, -60}, {110, 70}, Pale, tap([this] { NudgeAim(AimStep); }), "+", 34);
-    relaunch = &CreateCircle("RelaunchButton", Bottom, {0, 190}, {420, 120}, {0.1f, 0.85f, 0.45f, 0.55f}, press(scanPressed),
-                             "RELAUNCH", 40);
-    relaunch->shown = false;
-    CreateCircle("ScanButton", LowerRight, {-210, 400}, {130, 80}, Cyan, press(scanPressed), "SCAN / OK", 20);
-    CreateCircle("MenuButton", UpperLeft, {110, -60}, {150, 70}, Pale, press(menuPressed), "MENU", 22);
+// ---- What a finger does -----------------------------------------------------------------------------------------------------
 
-    aimDegreesPerInch = Settings::GetFloat(AimPref, aimDegreesPerInch);
-    NudgeAim(0);
+TouchControls::OnFinger TouchControls::Tap(std::function<void()> act)
+{
+    return [act = std::move(act)](const Canvas::Finger& finger) {
+        if (finger.phase == Phase::Began)
+            act();
+    };
+}
+
+TouchControls::OnFinger TouchControls::Tap(PadButton button)
+{
+    return Tap([this, button] { tapped |= button; });
+}
+
+TouchControls::OnFinger TouchControls::Hold(PadButton button)
+{
+    return [this, button](const Canvas::Finger& finger) { held = finger.phase == Phase::Ended ? held & ~button : held | button; };
+}
+
+TouchControls::OnFinger TouchControls::Hold(Key key)
+{
+    return [key](const Canvas::Finger& finger) { Input::Press(key, finger.phase != Phase::Ended); };
+}
+
+void TouchControls::Press(std::initializer_list<Key> keys)
+{
+    for (const bool down : {true, false}) // a tap is held for a frame
+        for (const Key key : keys)
+            Input::Press(key, down);
 }
 
 void TouchControls::MoveStick(const Canvas::Finger& finger)
@@ -107,28 +89,132 @@ void TouchControls::NudgeAim(float by)
 {
     aimDegreesPerInch = std::clamp(aimDegreesPerInch + by, AimMin, AimMax);
     Settings::SetFloat(AimPref, aimDegreesPerInch);
-    aimReadout->label = fmt::format("AIM {}", Round(aimDegreesPerInch));
 }
 
-void TouchControls::LetGo()
+// ---- The controls -----------------------------------------------------------------------------------------------------------
+
+TouchControls::Control& TouchControls::CreateCircle(const char* name, Vec2 anchor, Vec2 position, Vec2 size, Color color,
+                                                    OnFinger onFinger, const char* label, int fontSize)
 {
-    canvas.LetGo();
-    moveInput = knob->position = Vec2{0};
-    fireHeld = upHeld = downHeld = false;
-    cyclePressed = menuPressed = scanPressed = missilePressed = false;
-    Pad::TouchLookDegrees = Vec2{0};
-    Pad::Touch.reset();
+    return canvas.Add({.name = name,
+                       .anchor = anchor,
+                       .position = position,
+                       .size = size,
+                       .color = color,
+                       .label = label,
+                       .labelSize = fontSize,
+                       .onFinger = std::move(onFinger),
+                       .round = size.x == size.y});
 }
+
+/// Thumbs rest in the lower corners. Above them are the cockpit's panels, of which the left one chooses a weapon, and above
+/// those a row of what is needed seldom.
+void TouchControls::BuildUI()
+{
+    constexpr Vec2 LowerLeft{0, 0}, Bottom{0.5f, 0}, LowerRight{1, 0}, UpperLeft{0, 1}, UpperRight{1, 1};
+    constexpr Color Cyan{0.2f, 0.9f, 1, 0.3f}, Pale{1, 1, 1, 0.2f}, Orange{1, 0.6f, 0.2f, 0.4f}, Red{1, 0.25f, 0.35f, 0.45f},
+        Green{0.1f, 0.85f, 0.45f, 0.55f}, Unseen{0};
+    constexpr int Small = 30, Large = 42; // in the smallest window, 10 and 14 pixels
+
+    // Later ones lie above earlier ones and take the finger first.
+    Control& stick = CreateCircle("LeftStick", LowerLeft, {200, 190}, {280, 280}, {1, 1, 1, 0.14f},
+                                  [this](auto& finger) { MoveStick(finger); });
+    knob = &CreateCircle("Knob", {0.5f, 0.5f}, {0, 0}, {110, 110}, {0.2f, 0.9f, 1, 0.45f});
+    knob->on = &stick;
+    CreateCircle("UpButton", LowerLeft, {125, 415}, {150, 100}, Cyan, Hold(PadButton::LB), "UP", Small);
+    CreateCircle("DownButton", LowerLeft, {290, 415}, {150, 100}, Cyan, Hold(PadButton::LT), "DOWN", Small);
+    talk = &CreateCircle("TalkButton", LowerLeft, {440, 280}, {160, 90}, Pale, Hold(Key::V), "TALK", Small);
+    talkToAll = &CreateCircle("TalkToAllButton", LowerLeft, {440, 175}, {160, 90}, Pale, Hold(Key::B), "TO ALL", Small);
+
+    CreateCircle("RightAimPad", {0.75f, 0.5f}, {0, 0}, {0, 0}, Unseen, [this](auto& finger) { Aim(finger.moved); }).stretch = {
+        0.5f, 1};
+    const auto fireAndAim = [this, fire = Hold(PadButton::RT)](const Canvas::Finger& finger) {
+        fire(finger);
+        Aim(finger.moved);
+    };
+    CreateCircle("FireButton", LowerRight, {-125, 250}, {190, 190}, Red, fireAndAim, "FIRE", Large);
+    CreateCircle("CycleButton", LowerRight, {-125, 85}, {190, 110}, Pale, Tap(PadButton::Y), "WPN", Small);
+    CreateCircle("MissileButton", LowerRight, {-310, 250}, {150, 150}, Orange, Tap(PadButton::RB), "MSL", Large);
+    CreateCircle("BoostButton", LowerRight, {-310, 85}, {150, 110}, Cyan, Tap(PadButton::L3), "BOOST", Small);
+    CreateCircle("ScanButton", LowerRight, {-125, 415}, {190, 100}, Cyan, Tap(PadButton::A), "SCAN / OK", Small);
+    CreateCircle("FlareButton", LowerRight, {-310, 415}, {150, 100}, Pale, Tap(PadButton::R3), "FLARE", Small);
+    CreateCircle("LightButton", LowerRight, {-465, 415}, {130, 100}, Pale, Tap(PadButton::Down), "LIGHT", Small);
+
+    CreateCircle("GunRow", UpperLeft, {150, -215}, {270, 120}, Unseen, Tap(PadButton::Left));
+    CreateCircle("CutterRow", UpperLeft, {150, -312}, {270, 74}, Unseen, Tap(PadButton::Up));
+    CreateCircle("MissileRow", UpperLeft, {150, -410}, {270, 122}, Unseen, Tap(PadButton::Right));
+
+    menu = &CreateCircle("MenuButton", UpperLeft, {88, -60}, {140, 90}, Pale, Tap([this] { OpenMenu(); }), "MENU", Small);
+    CreateCircle("MapButton", UpperLeft, {230, -60}, {120, 90}, Pale, Tap(PadButton::View), "MAP", Small);
+    save = &CreateCircle("SaveButton", UpperLeft, {362, -60}, {120, 90}, Pale, Tap([] { Press({Key::F5}); }), "SAVE", Small);
+    CreateCircle("AimSlower", UpperRight, {-346, -60}, {100, 90}, Pale, Tap([this] { Change(-1); }), "-", Large);
+    aimReadout = &CreateCircle("AimReadout", UpperRight, {-207, -60}, {154, 90}, {0, 0, 0, 0.25f}, {}, "AIM", Small);
+    CreateCircle("AimFaster", UpperRight, {-68, -60}, {100, 90}, Pale, Tap([this] { Change(1); }), "+", Large);
+
+    relaunch = &CreateCircle("RelaunchButton", Bottom, {0, 190}, {420, 120}, Green, Tap(PadButton::A), "RELAUNCH", 40);
+    retry = &CreateCircle("RetryButton", Bottom, {0, 70}, {420, 90}, Pale, Tap([] { Retry(); }), "", Small);
+
+    aimDegreesPerInch = Settings::GetFloat(AimPref, aimDegreesPerInch);
+    NudgeAim(0);
+}
+
+void TouchControls::OpenMenu()
+{
+    if (MatchInfo::Current().active) // which has a menu of its own
+        Press({Key::F2});
+    else
+        tapped |= PadButton::Menu;
+}
+
+/// The map's range while it is open, and how fast one aims.
+void TouchControls::Change(int way)
+{
+    if (Focus::Has(Focus::Map))
+        tapped |= way > 0 ? PadButton::Up : PadButton::Down;
+    else
+        NudgeAim(AimStep * static_cast<float>(way));
+}
+
+/// The other way to go on after the end.
+void TouchControls::Retry()
+{
+    if (LevelInfo::Current().isCampaign)
+        Press({Key::F5});
+    else
+        Press({Key::LeftShift, Key::F5});
+}
+
+/// Not every level has all of them.
+void TouchControls::ShowWhatServes()
+{
+    const bool match = MatchInfo::Current().active, campaign = LevelInfo::Current().isCampaign, over = Focus::endScreenReady;
+    menu->shown = match || Focus::takesEscape;
+    talk->shown = talkToAll->shown = match;
+    save->shown = !match && !over;
+    save->label = campaign ? "SAVE" : "NEW";
+    relaunch->shown = retry->shown = over;
+    retry->label = campaign ? "REBUILD SECTOR" : "SAME ONE AGAIN";
+    aimReadout->label = Focus::Has(Focus::Map) ? "MAP" : fmt::format("AIM {}", Round(aimDegreesPerInch));
+}
+
+// ---- Each frame -------------------------------------------------------------------------------------------------------------
 
 void TouchControls::Update()
 {
-    const Vec2 screen{App::Width(), App::Height()};
-    shown = OnPhone && !Focus::InMenu();
-    if (!shown)
-        return LetGo();
+    const bool before = std::exchange(shown, Pad::OnPhone && !Focus::InMenu());
+    if (!shown) {
+        canvas.LetGo();
+        tapped = PadButton::None;
+        Pad::TouchLookDegrees = Vec2{0};
+        return Pad::Touch.reset();
+    }
+    if (!before)
+        Input::LockCursor(true); // here fingers are no mouse
 
-    canvas.Fit(screen, {0, 0, screen.x, screen.y}); // the whole screen: SDL doesn't say where a notch is
-    relaunch->shown = Focus::endScreenReady;
+    const Vec2 screen{App::Width(), App::Height()}, sheet = Gameplay::PhoneLayout::Scale(screen) * Vec2{1600, 900};
+    const float aside = Gameplay::PhoneLayout::Aside(screen);
+    canvas.Fit(sheet, {aside, 0, screen.x - 2 * aside, screen.y});
+    ShowWhatServes();
     canvas.Touch(Input::Touches());
     Speak();
 }
@@ -136,19 +222,13 @@ void TouchControls::Update()
 /// The layout of a real pad, so that all who read one understand.
 void TouchControls::Speak()
 {
-    PadState pad{.move = moveInput, .leftTrigger = downHeld ? 1.0f : 0.0f};
-    const std::pair<bool&, PadButton> taps[] = {{cyclePressed, PadButton::Y},
-                                                {menuPressed, PadButton::Menu},
-                                                {scanPressed, PadButton::A},
-                                                {missilePressed, PadButton::RB}};
-    for (const auto& [tapped, button] : taps)
-        if (std::exchange(tapped, false))
-            pad.pressed |= button;
-    pad.held = pad.pressed;
-    if (fireHeld || EnemyInSights())
+    PadState pad{.move = moveInput, .held = held | tapped, .pressed = std::exchange(tapped, PadButton::None)};
+    if ((held & PadButton::LT) != PadButton::None) {
+        pad.leftTrigger = 1;
+        pad.held &= ~PadButton::LT;
+    }
+    if (EnemyInSights())
         pad.held |= PadButton::RT;
-    if (upHeld)
-        pad.held |= PadButton::LB;
     Pad::Touch = pad;
 }
 

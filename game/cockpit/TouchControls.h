@@ -2,15 +2,14 @@
 #include "engine/core/Component.h"
 #include "engine/gui/Canvas.h"
 #include "game/common/Korvane.h"
+#include "game/controls/PadState.h"
 
 namespace Korvane::Controls {
 
 /// The craft under the pilot's thumbs: controls on the screen of a phone that speak as a second pad, so that nothing
-/// else in the game knows of them. Fires by itself while a drone is in the sights.
+/// else in the game knows of them. What no pad has is pressed as its key. Fires by itself while a drone is in the sights.
 class TouchControls : public Component {
 public:
-    /// Only phones are flown with fingers. Tests set it to see the controls anywhere.
-    static bool OnPhone;
     /// Before the first scene.
     static void AutoSpawn();
 
@@ -23,6 +22,7 @@ public:
     float autoFireRange = 70;
 
     bool EnemyInSights() const;
+    const Canvas& OnScreen() const { return canvas; }
 
 protected:
     void Created() override;
@@ -32,21 +32,30 @@ protected:
 
 private:
     using Control = Canvas::Control;
+    using OnFinger = std::function<void(const Canvas::Finger&)>;
     void BuildUI();
-    Control& CreateCircle(const char* name, Vec2 anchor, Vec2 position, Vec2 size, Color color,
-                          std::function<void(const Canvas::Finger&)> onFinger = {}, const char* label = "", int fontSize = 0);
+    Control& CreateCircle(const char* name, Vec2 anchor, Vec2 position, Vec2 size, Color color, OnFinger onFinger = {},
+                          const char* label = "", int fontSize = 0);
+    static OnFinger Tap(std::function<void()> act);
+    OnFinger Tap(PadButton button);
+    OnFinger Hold(PadButton button);
+    static OnFinger Hold(Key key);
+    static void Press(std::initializer_list<Key> keys);
     void MoveStick(const Canvas::Finger& finger);
     void Aim(Vec2 pixels);
     void NudgeAim(float by);
-    void LetGo();
+    void OpenMenu();
+    void Change(int way);
+    static void Retry();
+    void ShowWhatServes();
     void Speak();
 
     Canvas canvas;
-    Control *knob = nullptr, *aimReadout = nullptr, *relaunch = nullptr;
+    Control *knob = nullptr, *aimReadout = nullptr, *menu = nullptr, *save = nullptr, *talk = nullptr, *talkToAll = nullptr,
+            *relaunch = nullptr, *retry = nullptr;
     bool shown = false;
     Vec2 moveInput{0};
-    bool fireHeld = false, upHeld = false, downHeld = false;
-    bool cyclePressed = false, menuPressed = false, scanPressed = false, missilePressed = false; ///< taps, for one frame
+    PadButton held = PadButton::None, tapped = PadButton::None; ///< taps last one frame
 };
 
 } // namespace Korvane::Controls

@@ -8,7 +8,6 @@
 #include "engine/input/Input.h"
 #include "engine/render/RenderWorld.h"
 #include "engine/render/Texture.h"
-#include "game/cockpit/TouchControls.h"
 #include "game/common/Colors.h"
 #include "game/common/Focus.h"
 #include "game/common/MatchInfo.h"
@@ -51,8 +50,8 @@ bool WelcomeScreen::OnGeneratedPlanet()
 
 Rect WelcomeScreen::RectOf(MenuItem item)
 {
-    return item == Item::Launch      ? LaunchButton
-           : item == Item::NewPlanet ? NewPlanetButton
+    return item == Item::Launch      ? LaunchButton()
+           : item == Item::NewPlanet ? NewPlanetButton()
            : item < Item::NewPlanet  ? PlanetButton(static_cast<int>(item) + 1)
                                      : ModeButton(static_cast<int>(item) - static_cast<int>(Item::Easy));
 }
@@ -256,20 +255,20 @@ void WelcomeScreen::ReadPointer()
         for (int mode = 0; mode < Modes; ++mode)
             if (on(ModeButton(mode)))
                 Difficulty::SetCurrent(static_cast<DifficultyMode>(mode));
-        pressedLaunch = on(LaunchButton);
-        if (Controls::TouchControls::OnPhone && on(QuitButton))
+        pressedLaunch = on(LaunchButton());
+        if (Pad::OnPhone && on(QuitButton()))
             App::Quit();
-        if (OpenMatchMenu && on(MultiplayerButton)) {
+        if (OpenMatchMenu && on(MultiplayerButton())) {
             Close();
             return OpenMatchMenu();
         }
-        if (on(NewPlanetButton) && Pick(0))
+        if (on(NewPlanetButton()) && Pick(0))
             return;
         for (int planet = 1; planet <= Planets; ++planet)
             if (on(PlanetButton(planet)) && Pick(planet))
                 return;
     }
-    if (Input::Released(MouseButton::Left) && std::exchange(pressedLaunch, false) && on(LaunchButton))
+    if (Input::Released(MouseButton::Left) && std::exchange(pressedLaunch, false) && on(LaunchButton()))
         Resume();
 }
 

@@ -17,9 +17,6 @@ class WelcomeScreen : public Component {
 public:
     enum class MenuItem { Planet1, Planet2, Planet3, NewPlanet, Easy, Medium, Hard, Launch };
 
-    static constexpr Rect LaunchButton{1270, 776, 300, 76}, MultiplayerButton{948, 776, 300, 76}, QuitButton{30, 840, 200, 46},
-        NewPlanetButton{1270, 24, 300, 62};
-
     /// Opens the menu of matches; without it there is no button for them.
     static inline std::function<void()> OpenMatchMenu;
 
@@ -45,8 +42,13 @@ protected:
 
 private:
     static constexpr int Planets = 3, Modes = 3;
-    static constexpr Rect PlanetButton(int planet) { return {104.0f * static_cast<float>(planet) - 74, 24, 96, 62}; } ///< 1..3
-    static constexpr Rect ModeButton(int mode) { return {250 + 230.0f * static_cast<float>(mode), 776, 214, 56}; }
+    // On a phone they are larger, and lie where its page has them.
+    static Rect LaunchButton();
+    static Rect MultiplayerButton();
+    static Rect QuitButton();
+    static Rect NewPlanetButton();
+    static Rect PlanetButton(int planet); ///< 1..3
+    static Rect ModeButton(int mode);
     static bool InHub();
     static bool OnGeneratedPlanet();
 
@@ -67,6 +69,7 @@ private:
     void DrawMission() const;
     void DrawControls() const;
     void DrawMouse() const;
+    void DrawTouchHelp() const;
     void DrawFooter() const;
 
     static bool shownThisSession;

@@ -1,4 +1,3 @@
-#include "game/cockpit/TouchControls.h"
 #include "game/cockpit/WelcomeScreen.h"
 #include "game/controls/Pad.h"
 #include "game/pilot/Difficulty.h"
@@ -89,11 +88,15 @@ void WelcomeScreen::Gui()
         Sheet::Fill(Sheet::WholeScreen(), {0.008f, 0.013f, 0.032f, 0.975f});
         DrawHeader();
         DrawPlanets();
-        DrawArt();
-        DrawMission();
-        DrawControls();
+        if (Pad::OnPhone) {
+            DrawTouchHelp();
+        } else {
+            DrawArt();
+            DrawMission();
+            DrawControls();
+        }
         DrawFooter();
-        if (Pad::UsingPad()) {
+        if (Pad::Using() == Pad::Hands::Pad) {
             const Rect item = RectOf(Focus);
             sheet.Frame({item.x - 6, item.y - 6, item.width + 12, item.height + 12}, Sheet::White, 4);
         }
@@ -123,15 +126,16 @@ void WelcomeScreen::DrawHeader() const
 
 void WelcomeScreen::DrawPlanets() const
 {
-    constexpr Rect New = NewPlanetButton;
+    const Rect New = NewPlanetButton();
+    const float k = New.height / 62; // larger on a phone
     if (armed == 0)
         sheet.Box(New, {0.32f, 0.08f, 0.34f, 0.96f}, Sheet::White, 2.5f);
     else
         sheet.Box(New, {0.14f, 0.05f, 0.2f, 0.95f}, Sheet::UlmecMagenta, 2.5f);
     sheet.Corners(New, Sheet::Cyan, 10);
-    sheet.Label({New.x, New.y + 6, New.width, 30}, armed == 0 ? "PRESS AGAIN" : "ROLL NEW PLANET", 21, Sheet::White);
-    sheet.Label({New.x, New.y + 36, New.width, 20}, Pad::Hint("fresh procedural planet  (G)", "fresh procedural planet"), 13,
-                Sheet::Cyan, Anchor::Centre, false);
+    sheet.Label({New.x, New.y + 6 * k, New.width, 30 * k}, armed == 0 ? "PRESS AGAIN" : "ROLL NEW PLANET", 21 * k, Sheet::White);
+    sheet.Label({New.x, New.y + 36 * k, New.width, 20 * k}, fmt::format("fresh procedural planet{}", Pad::Hint("  (G)", "", "")),
+                13 * k, Sheet::Cyan, Anchor::Centre, false);
 
     const auto* run = CampaignRunState::Instance();
     const int current = OnGeneratedPlanet() ? 0 : run ? run->currentPlanet : 1;
@@ -144,13 +148,13 @@ void WelcomeScreen::DrawPlanets() const
         } else {
             sheet.Box(button, Sheet::PanelFill, Sheet::EdgeMuted, 1.5f);
         }
-        sheet.Label({button.x, 31, button.width, 22}, pressed ? "PRESS" : "SECTOR", 13, Sheet::Dim);
-        sheet.Label({button.x, 53, button.width, 26}, pressed ? "AGAIN" : fmt::format("{}", planet), pressed ? 14 : 21,
-                    here ? Sheet::Cyan : Sheet::Ink);
+        sheet.Label({button.x, button.y + 7 * k, button.width, 22 * k}, pressed ? "PRESS" : "SECTOR", 13 * k, Sheet::Dim);
+        sheet.Label({button.x, button.y + 29 * k, button.width, 26 * k}, pressed ? "AGAIN" : fmt::format("{}", planet),
+                    (pressed ? 14 : 21) * k, here ? Sheet::Cyan : Sheet::Ink);
     }
     if (armed >= 0)
-        sheet.Label({30, 88, 420, 22}, "starts that sector fresh: current expedition resets", 14, Sheet::Gold, Anchor::Left,
-                    false);
+        sheet.Label(Pad::OnPhone ? Rect{30, 252, 800, 40} : Rect{30, 88, 420, 22},
+                    "starts that sector fresh: current expedition resets", 14 * k, Sheet::Gold, Anchor::Left, false);
 }
 
 void WelcomeScreen::DrawArt() const
@@ -224,37 +228,48 @@ void WelcomeScreen::DrawFooter() const
     constexpr Mode Names[Modes] = {{"EASY", "Enemy lasers are slow enough to sidestep."},
                                    {"MEDIUM", "Enemy lasers are faster: halfway to the speed of yours."},
                                    {"HARD", "Enemy lasers are as fast as your own."}};
-    sheet.Fill(sheet.R({30, 760, 1540, 2}), Sheet::Faded(Sheet::Cyan, 0.28f));
-    sheet.Label({30, 776, 210, 56}, "DIFFICULTY", 19, Sheet::Cyan, Anchor::Left);
+    if (!Pad::OnPhone) {
+        sheet.Fill(sheet.R({30, 760, 1540, 2}), Sheet::Faded(Sheet::Cyan, 0.28f));
+        sheet.Label({30, 776, 210, 56}, "DIFFICULTY", 19, Sheet::Cyan, Anchor::Left);
+    }
     const int current = static_cast<int>(Difficulty::Current());
     for (int mode = 0; mode < Modes; ++mode) {
         const Rect button = ModeButton(mode);
         const bool chosen = mode == current;
         if (chosen) {
             sheet.Box(button, {0.28f, 0.16f, 0.04f, 0.95f}, Sheet::Gold, 2.5f);
-            sheet.Fill(sheet.R({button.x + 8, 827, 198, 3}), Sheet::Gold);
+            sheet.Fill(sheet.R({button.x + 8, button.y + button.height - 5, button.width - 16, 3}), Sheet::Gold);
         } else {
             sheet.Box(button, Sheet::PanelFill, Sheet::EdgeMuted, 1.5f);
         }
-        sheet.Label(button, Names[mode].name, 21, chosen ? Sheet::Gold : Sheet::Ink);
+        sheet.Label(button, Names[mode].name, 0.375f * button.height, chosen ? Sheet::Gold : Sheet::Ink);
     }
-    sheet.Label({250, 840, 674, 24}, fmt::format("{}{}", Names[current].hint, Pad::Hint("   (1 / 2 / 3)", "")), 15, Sheet::Dim,
-                Anchor::Centre, false);
+    if (Pad::OnPhone)
+        sheet.Label({1060, 628, 510, 112}, Names[current].hint, 27, Sheet::Dim, Anchor::Left, false, true);
+    else
+        sheet.Label({250, 840, 674, 24}, fmt::format("{}{}", Names[current].hint, Pad::Hint("   (1 / 2 / 3)", "", "")), 15,
+                    Sheet::Dim, Anchor::Centre, false);
 
-    if (Korvane::Controls::TouchControls::OnPhone) {
-        sheet.Box(QuitButton, {0.16f, 0.04f, 0.06f, 0.94f}, {1, 0.35f, 0.4f, 0.85f}, 2);
-        sheet.Label(QuitButton, "QUIT GAME", 20, Sheet::White);
+    const Rect launch = LaunchButton(), multiplayer = MultiplayerButton(), quit = QuitButton();
+    const float k = launch.height / 76; // larger on a phone
+    if (Pad::OnPhone) {
+        sheet.Box(quit, {0.16f, 0.04f, 0.06f, 0.94f}, {1, 0.35f, 0.4f, 0.85f}, 2);
+        sheet.Label(quit, "QUIT GAME", 20 * k, Sheet::White);
     }
     if (OpenMatchMenu) {
-        sheet.Box(MultiplayerButton, {0.03f, 0.14f, 0.24f, 0.94f}, Sheet::Cyan * 0.85f, 2);
-        sheet.Corners(MultiplayerButton, Sheet::UlmecMagenta, 9);
-        sheet.Label(MultiplayerButton, "MULTIPLAYER", 24, Sheet::White);
-        sheet.Label({948, 856, 300, 22}, "or press F2 (Co-op & Arena)", 13, Sheet::Cyan, Anchor::Centre, false);
+        sheet.Box(multiplayer, {0.03f, 0.14f, 0.24f, 0.94f}, Sheet::Cyan * 0.85f, 2);
+        sheet.Corners(multiplayer, Sheet::UlmecMagenta, 9);
+        sheet.Label(multiplayer, "MULTIPLAYER", 24 * k, Sheet::White);
     }
-    sheet.Box(LaunchButton, {0.04f, 0.25f, 0.39f, 0.96f}, Sheet::Cyan, 3);
-    sheet.Corners(LaunchButton, Sheet::UlmecMagenta, 11);
-    sheet.Label(LaunchButton, InHub() ? "LAUNCH" : "RESUME", 32, Sheet::White);
-    sheet.Label({1270, 856, 300, 22}, Pad::Hint("or press Enter / Esc", "or press B"), 14, Sheet::Cyan, Anchor::Centre, false);
+    sheet.Box(launch, {0.04f, 0.25f, 0.39f, 0.96f}, Sheet::Cyan, 3);
+    sheet.Corners(launch, Sheet::UlmecMagenta, 11);
+    sheet.Label(launch, InHub() ? "LAUNCH" : "RESUME", 32 * k, Sheet::White);
+    if (Pad::OnPhone)
+        return;
+    if (OpenMatchMenu)
+        sheet.Label({948, 856, 300, 22}, "or press F2 (Co-op & Arena)", 13, Sheet::Cyan, Anchor::Centre, false);
+    sheet.Label({1270, 856, 300, 22}, Pad::Hint("or press Enter / Esc", "or press B", ""), 14, Sheet::Cyan, Anchor::Centre,
+                false);
 }
 
 } // namespace Korvane::Gameplay

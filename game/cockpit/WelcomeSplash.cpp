@@ -71,7 +71,8 @@ void WelcomeSplash::Draw(const MenuSheet& sheet) const
     }
     constexpr float HintFrom = 0.35f;
     if (!closing && elapsed > HintFrom)
-        sheet.Label({0, 826, 1600, 28}, Controls::Pad::Hint("PRESS ANY KEY OR CLICK TO CONTINUE", "PRESS A OR START TO CONTINUE"),
+        sheet.Label({0, 826, 1600, 28},
+                    Controls::Pad::Hint("PRESS ANY KEY OR CLICK TO CONTINUE", "PRESS A OR START TO CONTINUE", "TAP TO CONTINUE"),
                     16, MenuSheet::Faded(Cyan, 0.45f + 0.35f * std::sin(4.5f * elapsed)));
 }
 

@@ -94,6 +94,8 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
             next(); // which the match looks for
         else if (option == "-fullscreen")
             line.fullscreen = true;
+        else if (option == "-touch")
+            line.touch = true;
         else if (option == "-frametimes")
             line.frametimes = true;
         else if (option == "-seconds")

@@ -12,6 +12,7 @@ struct CommandLine {
     std::string scene; ///< empty: the first one
     Engine::Int2 size{1280, 720};
     bool fullscreen = false;
+    bool touch = false; ///< the controls of a phone, on any machine
     // For those who build the game: see tools/picture and tools/frametimes.
     std::optional<int> seed;           ///< of the levels, in place of their own
     std::optional<int> planet, sector; ///< where they lie; a planet above 3 is the uncharted one of that seed

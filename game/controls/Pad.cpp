@@ -6,7 +6,7 @@ namespace Korvane::Controls::Pad {
 namespace {
 
 PadButton swallowed = PadButton::None;
-bool usingPad = false;
+Hands hands = Hands::Keys;
 int afterInput = 0;
 
 constexpr std::pair<PadReading::Button, PadButton> Names[] = {
@@ -79,10 +79,12 @@ void Poll()
 {
     const PadState raw = Raw();
     swallowed &= raw.held;
-    if (PadMoves(raw))
-        usingPad = true;
+    if (OnPhone && !Input::Touches().empty()) // which speak as pad, mouse and keys
+        hands = Hands::Fingers;
+    else if (PadMoves(raw))
+        hands = Hands::Pad;
     else if (KeyboardOrMouseMoves())
-        usingPad = false;
+        hands = Hands::Keys;
 }
 
 } // namespace
@@ -97,15 +99,20 @@ PadState State()
     return state;
 }
 
-bool UsingPad() { return usingPad; }
+Hands Using() { return hands; }
+bool UsingPad() { return hands != Hands::Keys; }
 void Swallow(PadButton buttons) { swallowed |= buttons; }
-std::string_view Hint(std::string_view keys, std::string_view pad) { return usingPad ? pad : keys; }
+
+std::string_view Hint(std::string_view keys, std::string_view pad, std::string_view fingers)
+{
+    return hands == Hands::Keys ? keys : hands == Hands::Pad ? pad : fingers;
+}
 
 void Reset()
 {
     Override.reset();
     swallowed = PadButton::None;
-    usingPad = false;
+    hands = OnPhone ? Hands::Fingers : Hands::Keys;
     Input::AfterInput.Remove(afterInput);
     afterInput = Input::AfterInput.Add(Poll);
 }

@@ -10,18 +10,22 @@ namespace Korvane::Controls::Pad {
 inline constexpr float TriggerRest = 0.1f; ///< a left trigger pulled less than this is at rest
 inline constexpr float Push = 0.5f;        ///< trigger or stick travel that shows the pad to be in use
 
+/// The screen is held in both hands and flown with fingers. Phones and tablets are, and tests that want to see it.
+inline bool OnPhone = false;
+
 inline std::optional<PadState> Override; ///< replaces pad and touch altogether
 inline std::optional<PadState> Touch;    ///< written each frame by the touch controls while they show
 inline Vec2 TouchLookDegrees{0};         ///< drawn by fingers; the flight controller takes it and sets it to zero
 
 /// This frame's state, without swallowed buttons.
 PadState State();
-/// The latest input came from a pad or the touch controls, not from keyboard and mouse.
-bool UsingPad();
+enum class Hands { Keys, Pad, Fingers };
+Hands Using();   ///< what the latest input came from
+bool UsingPad(); ///< or the touch controls, not keyboard and mouse
 /// Hides buttons until they come up: the press that closes a menu does nothing else.
 void Swallow(PadButton buttons);
-/// The text that fits what the pilot holds in hand.
-std::string_view Hint(std::string_view keys, std::string_view pad);
+/// The text that fits what the pilot flies with.
+std::string_view Hint(std::string_view keys, std::string_view pad, std::string_view fingers);
 
 void Reset(); ///< before the first scene
 

@@ -1,5 +1,7 @@
 #include "game/debugtools/KeyScript.h"
 
+#include "engine/app/App.h"
+
 #include <charconv>
 #include <fmt/format.h>
 #include <map>
@@ -16,6 +18,8 @@ const std::map<std::string_view, Key> NamedKeys = {
     {"Down", Key::Down},       {"Left", Key::Left},           {"Right", Key::Right}, {"[", Key::LeftBracket},
     {"]", Key::RightBracket},
 };
+
+constexpr std::string_view Touch = "Touch";
 
 /// The number behind a key's family name, or −1.
 int NumberAfter(std::string_view family, std::string_view name)
@@ -42,6 +46,18 @@ Key KeyNamed(std::string_view name)
     throw std::invalid_argument(fmt::format("there is no key \"{}\"", name));
 }
 
+/// "90x75" as shares of the window.
+Engine::Vec2 Place(std::string_view text)
+{
+    Engine::Vec2 percent{-1};
+    const char* const end = text.data() + text.size();
+    const auto across = std::from_chars(text.data(), end, percent.x);
+    if (across.ptr != end && *across.ptr == 'x' && std::from_chars(across.ptr + 1, end, percent.y).ptr == end && percent.x >= 0 &&
+        percent.x <= 100 && percent.y >= 0 && percent.y <= 100)
+        return percent / 100.0f;
+    throw std::invalid_argument(fmt::format("\"{}\" is no place for a finger", text));
+}
+
 /// Takes the part before the next `mark` off the text.
 std::string_view Cut(std::string_view& text, char mark)
 {
@@ -64,7 +80,9 @@ KeyScript KeyScript::Parse(std::string_view text)
             throw std::invalid_argument(fmt::format("\"{}\" needs seconds above 0 behind a colon", names));
         while (!names.empty()) {
             const std::string_view name = Cut(names, '+');
-            if (const int button = NumberAfter("Mouse", name); button >= 1 && button <= 3)
+            if (name.starts_with(Touch))
+                group.fingers.push_back(Place(name.substr(Touch.size())));
+            else if (const int button = NumberAfter("Mouse", name); button >= 1 && button <= 3)
                 group.buttons.push_back(static_cast<MouseButton>(button - 1));
             else if (name != "Wait")
                 group.keys.push_back(KeyNamed(name));
@@ -103,6 +121,10 @@ void KeyScript::Hold(const Group& group, bool down)
         Engine::Input::Press(key, down);
     for (const MouseButton button : group.buttons)
         Engine::Input::Press(button, down);
+    for (size_t i = 0; i < group.fingers.size(); ++i)
+        Engine::Input::FeedTouch({.id = static_cast<int64_t>(i),
+                                  .position = group.fingers[i] * Engine::Vec2{Engine::App::Width(), Engine::App::Height()},
+                                  .phase = down ? Engine::TouchPoint::Phase::Began : Engine::TouchPoint::Phase::Ended});
 }
 
 } // namespace Korvane::DebugTools

@@ -6,7 +6,8 @@
 
 namespace Korvane::DebugTools {
 
-/// Keys held one group after the other, written as "W+Shift:2.5,Mouse1:0.1". Plays them on the real input devices.
+/// Keys held one group after the other, written as "W+Shift:2.5,Mouse1:0.1". "Touch90x75" is a finger at 90 % of the window's
+/// width and 75 % of its height. Plays them on the real input devices.
 class KeyScript {
 public:
     /// Throws std::invalid_argument naming what it doesn't know.
@@ -19,6 +20,7 @@ private:
     struct Group {
         std::vector<Engine::Key> keys;
         std::vector<Engine::MouseButton> buttons;
+        std::vector<Engine::Vec2> fingers; ///< shares of the window
         float seconds = 0;
     };
     void Hold(const Group& group, bool down);

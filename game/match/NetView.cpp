@@ -6,6 +6,7 @@
 #include "engine/input/Input.h"
 #include "game/cockpit/WelcomeScreen.h"
 #include "game/common/Focus.h"
+#include "game/controls/Pad.h"
 #include "game/match/NetAutoTest.h"
 #include "game/match/NetRules.h"
 #include "game/match/VoiceChat.h"
@@ -14,6 +15,8 @@
 
 namespace Korvane::Net {
 namespace {
+
+namespace Pad = Controls::Pad;
 
 constexpr const char* AddressKey = "kvn.address";
 constexpr Color Cyan = Gameplay::MenuSheet::Cyan, Gold = Gameplay::MenuSheet::Gold, Ink = Gameplay::MenuSheet::Ink,
@@ -161,14 +164,22 @@ void NetView::ReadText()
 
 void NetView::Click()
 {
+    constexpr float Fingertip = 24; // units around its middle in which it may have meant a button
     Input::Swallow(MouseButton::Left);
     CommitName();
     Edit(Field::None);
-    for (auto target = buttons.rbegin(); target != buttons.rend(); ++target)
-        if (target->area.Contains(Input::MousePosition())) {
-            const auto action = target->action; // it may draw the menu anew
-            return action();
-        }
+    const Vec2 at = Input::MousePosition();
+    const auto away = [&](const Target& target) {
+        const auto& [x, y, width, height] = target.area;
+        return target.area.Contains(at)
+                   ? 0
+                   : std::max(glm::distance(at, glm::clamp(at, Vec2{x, y}, Vec2{x + width, y + height})), 0.01f);
+    };
+    const auto nearest = std::ranges::min_element(buttons.rbegin(), buttons.rend(), {}, away); // the last one lies on top
+    if (nearest == buttons.rend() || away(*nearest) > (Pad::OnPhone ? Fingertip * sheet.Scale() : 0))
+        return;
+    const auto action = nearest->action; // it may draw the menu anew
+    action();
 }
 
 void NetView::CommitName()
@@ -248,7 +259,8 @@ void NetView::DrawFront(NetGame& match)
 
     Panel(560, "BY ADDRESS  (same network or VPN)");
     Button({584, 184, 432, 64}, "HOST A ROOM", 26, free, [&match] { match.Host(NetSession::DefaultPort); });
-    Label({584, 260, 432, 22}, "Others type this PC's address:", 15, Dim, Anchor::Left, false);
+    Label({584, 260, 432, 22}, Pad::OnPhone ? "Others type this phone's address:" : "Others type this PC's address:", 15, Dim,
+          Anchor::Left, false);
     Label({584, 284, 432, 22}, NetSession::LocalAddresses(), 17, Ink);
     Label({584, 362, 432, 22}, "Join a room at this address:", 15, Dim, Anchor::Left, false);
     TextField({584, 390, 432, 52}, Field::Address, addressText);
@@ -267,7 +279,7 @@ void NetView::DrawFront(NetGame& match)
     if (link == LinkState::Busy)
         Button({650, 812, 300, 60}, "CANCEL", 24, true, [&match] { match.Leave(""); });
     else
-        Button({650, 812, 300, 60}, "BACK  (F2)", 24, true, Close);
+        Button({650, 812, 300, 60}, Pad::Hint("BACK  (F2)", "BACK  (F2)", "BACK"), 24, true, Close);
 }
 
 void NetView::DrawOnline(NetGame& match)
@@ -321,12 +333,24 @@ void NetView::DrawPilots(NetGame& match)
             Label({396, y, 86, 72}, "TALKING", 15, Gold, Anchor::Right);
         y += 84;
     }
+    if (Pad::OnPhone) {
+        Label({64, 560, 432, 110}, "VOICE\nIn the match, hold TALK or TO ALL.\n" + VoiceStatus(match, ""), 16, Dim,
+              Anchor::TopLeft, false, true);
+        return DrawOpenMic(match, {64, 676, 432, 56});
+    }
     Label(
         {64, 560, 432, 180},
         "VOICE\nHold V to talk to your team (everyone, if you have no team).\nHold B to talk to everyone.\nF10 keeps the microphone "
         "open.\n" +
             VoiceStatus(match, "OPEN MIC IS ON"),
         16, Dim, Anchor::TopLeft, false, true);
+}
+
+/// For who has no F10.
+void NetView::DrawOpenMic(NetGame& match, const Rect& r)
+{
+    bool& open = match.Voice->OpenMic;
+    Choice(r, open ? "MICROPHONE STAYS OPEN" : "KEEP THE MICROPHONE OPEN", open, true, [&open] { open = !open; });
 }
 
 void NetView::DrawSettings(NetGame& match)
@@ -371,7 +395,7 @@ void NetView::DrawRoom(NetGame& match)
     Label({40, 768, 1520, 28}, match.Session.IsHost() ? match.Session.Status() : "CONNECTED. THE HOST PICKS THE MAP.", 18, Cyan,
           Anchor::Centre);
     Button({490, 812, 300, 60}, "LEAVE ROOM", 24, true, [&match] { match.Leave(""); });
-    Button({810, 812, 300, 60}, "HIDE  (F2)", 24, true, Close);
+    Button({810, 812, 300, 60}, Pad::Hint("HIDE  (F2)", "HIDE  (F2)", "HIDE"), 24, true, Close);
 }
 
 // ---- Drawing ----------------------------------------------------------------------------------------------------------------

@@ -44,6 +44,7 @@ private:
     void DrawRoom(NetGame& match);
     void DrawSides(NetGame& match, const Rect& area);
     void DrawPilots(NetGame& match);
+    void DrawOpenMic(NetGame& match, const Rect& r);
     void DrawSettings(NetGame& match);
     std::string VoiceStatus(const NetGame& match, std::string_view whileOpen) const;
     void Label(const Rect& r, std::string_view text, float size, Color c, Anchor anchor = Anchor::Left, bool bold = true,
@@ -59,6 +60,7 @@ private:
     // Over the view
     void DrawMatch(NetGame& match);
     void DrawScore(NetGame& match) const;
+    void DrawScoreOnPhone(NetGame& match) const;
     void DrawTags(NetGame& match) const;
     void DrawTag(NetGame& match, const Pilot& pilot) const;
     void ScreenLabel(Vec2 pixel, std::string_view text, float size, Color c) const;

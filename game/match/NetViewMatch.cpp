@@ -3,6 +3,7 @@
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/controls/Pad.h"
 #include "game/match/NetRules.h"
 #include "game/match/NetView.h"
 #include "game/match/RemotePilot.h"
@@ -19,7 +20,10 @@ constexpr Color Cyan = Gameplay::MenuSheet::Cyan, Gold = Gameplay::MenuSheet::Go
 
 void NetView::DrawMatch(NetGame& match)
 {
-    DrawScore(match);
+    if (Controls::Pad::OnPhone)
+        DrawScoreOnPhone(match);
+    else
+        DrawScore(match);
     DrawTags(match);
     if (const auto* vitals = match.LocalVitals(); vitals && vitals->Dead()) {
         Label({0, 340, 1600, 60}, "SHIP DESTROYED", 48, Alert, Anchor::Centre);
@@ -51,6 +55,29 @@ void NetView::DrawScore(NetGame& match) const
         Label({26, below, 350, 20}, fmt::format("ENEMIES  {}", match.EnemiesAlive()), 14, Ink);
     Label({26, below + 20, 350, 20}, "F2 menu  ·  V team voice  ·  B all voice", 13, Ink, Anchor::Left, false);
     Label({26, below + 42, 350, 22}, VoiceStatus(match, "OPEN MIC ON  (F10)"), 15, Gold);
+}
+
+/// The corners are taken, so it stands in short lines under what the pilot has to do.
+void NetView::DrawScoreOnPhone(NetGame& match) const
+{
+    constexpr float Middle = 800, Width = 380, Height = 26;
+    const size_t columns = match.Pilots.size() > 1 ? 2 : 1;
+    const float left = Middle - Width * static_cast<float>(columns) / 2;
+    float y = 112;
+    for (size_t i = 0; i < match.Pilots.size(); ++i) {
+        const Pilot& pilot = match.Pilots[i];
+        const float x = left + Width * static_cast<float>(i % columns);
+        y += i > 0 && i % columns == 0 ? Height : 0;
+        const bool speaks = match.Voice->Speaking(pilot.slot), own = pilot.slot == match.LocalSlot;
+        Sheet::Fill(sheet.R({x, y, Width, Height}), {0.01f, 0.04f, 0.08f, 0.6f});
+        Sheet::Fill(sheet.R({x + 8, y + 6, 14, 14}), NetRules::Colour(pilot.side, pilot.slot));
+        Label({x + 30, y, 240, Height}, pilot.name, 20, speaks ? Gold : own ? Sheet::White : Ink, Anchor::Left, own);
+        Label({x + 270, y, 100, Height}, fmt::format("K {} D {}", pilot.kills, pilot.deaths), 20, Ink, Anchor::Right, false);
+    }
+    std::string below = match.Settings.enemies ? fmt::format("ENEMIES  {}", match.EnemiesAlive()) : "";
+    if (const std::string voice = VoiceStatus(match, "OPEN MIC ON"); !voice.empty())
+        below += (below.empty() ? "" : "  ·  ") + voice;
+    Label({0, y + Height, 1600, Height}, below, 20, Ink, Anchor::Centre);
 }
 
 void NetView::ScreenLabel(Vec2 pixel, std::string_view text, float size, Color c) const
@@ -108,10 +135,14 @@ void NetView::DrawMatchMenu(NetGame& match)
     sheet.Box({550, 240, 500, 390}, {0.02f, 0.07f, 0.12f, 0.92f}, Cyan, 2);
     Label({550, 256, 500, 40}, "MATCH MENU", 30, Cyan, Anchor::Centre);
     Label({550, 298, 500, 24}, std::string(match.Place()) + "  ·  the match keeps running", 16, Dim, Anchor::Centre, false);
-    Button({610, 344, 380, 60}, "BACK TO THE FIGHT  (F2)", 22, true, Close);
-    Label({550, 420, 500, 24},
-          std::string("V team voice  ·  B everyone  ·  F10 open mic") + (match.Voice->OpenMic ? " (on)" : ""), 16, Ink,
-          Anchor::Centre, false);
+    Button({610, 344, 380, 60}, Controls::Pad::Hint("BACK TO THE FIGHT  (F2)", "BACK TO THE FIGHT  (F2)", "BACK TO THE FIGHT"),
+           22, true, Close);
+    if (Controls::Pad::OnPhone)
+        DrawOpenMic(match, {610, 566, 380, 50});
+    else
+        Label({550, 420, 500, 24},
+              std::string("V team voice  ·  B everyone  ·  F10 open mic") + (match.Voice->OpenMic ? " (on)" : ""), 16, Ink,
+              Anchor::Centre, false);
     if (match.Session.IsHost())
         Label({550, 452, 500, 24}, "You are the host: leaving ends the match for everyone.", 15, Gold, Anchor::Centre, false);
     Button({610, 502, 380, 60}, "LEAVE MATCH", 22, true, [&match] { match.Leave(""); });

@@ -7,6 +7,7 @@
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/common/Colors.h"
+#include "game/controls/Pad.h"
 #include "game/run/ShardCount.h"
 
 namespace Korvane::Gameplay {
@@ -185,7 +186,9 @@ void CampaignRunState::AdvanceToNextPlanet()
         ChartNextPlanet();
     } else if (currentPlanet >= TotalPlanets) {
         SaveDestructionProgress();
-        return Notify("EXPEDITION VICTORY · ALL 3 PLANETS LIBERATED! (SHIFT+F5 FOR NEW CAMPAIGN)", Colors::Safe);
+        return Notify(fmt::format("EXPEDITION VICTORY · ALL 3 PLANETS LIBERATED! ({} FOR NEW CAMPAIGN)",
+                                  Controls::Pad::Hint("SHIFT+F5", "SHIFT+F5", "MENU")),
+                      Colors::Safe);
     } else {
         FinishPlanet();
     }
