@@ -1,7 +1,10 @@
 #include "engine/audio/Microphone.h"
 
+#include "engine/audio/QuietErrors.h"
+
 #include <AL/al.h>
 #include <AL/alc.h>
+#include <AL/alext.h>
 
 #include <cstdint>
 #include <stdexcept>
@@ -17,12 +20,31 @@ struct Microphone::Device {
     }
 };
 
+namespace {
+
+std::string NameOf(ALCenum device)
+{
+    const ALCchar* name = alcGetString(nullptr, device);
+    return name ? name : "";
+}
+
+/// Where there is no microphone, a sound server offers to record what the machine plays: "Monitor of ...". Who talks through that
+/// sends all others their own voices back.
+bool IsEcho(const std::string& microphone)
+{
+    const std::string output = NameOf(ALC_DEFAULT_ALL_DEVICES_SPECIFIER);
+    return !output.empty() && microphone.size() > output.size() && microphone.ends_with(output);
+}
+
+} // namespace
+
 Microphone::Microphone(int rate)
 {
-    const ALCchar* name = alcGetString(nullptr, ALC_CAPTURE_DEFAULT_DEVICE_SPECIFIER);
-    if (!name || !*name)
+    const QuietErrors quiet;
+    const std::string name = NameOf(ALC_CAPTURE_DEFAULT_DEVICE_SPECIFIER);
+    if (name.empty() || IsEcho(name))
         throw std::runtime_error("NO MICROPHONE FOUND");
-    ALCdevice* capture = alcCaptureOpenDevice(name, static_cast<ALCuint>(rate), AL_FORMAT_MONO16, rate);
+    ALCdevice* capture = alcCaptureOpenDevice(name.c_str(), static_cast<ALCuint>(rate), AL_FORMAT_MONO16, rate);
     if (!capture)
         throw std::runtime_error("THE MICROPHONE DID NOT START");
     device.reset(new Device{capture});
@@ -31,6 +53,13 @@ Microphone::Microphone(int rate)
 
 Microphone::~Microphone() = default;
 Microphone::Microphone(Microphone&&) noexcept = default;
+
+bool Microphone::IsGone() const
+{
+    ALCint connected = 1;
+    alcGetIntegerv(device->capture, ALC_CONNECTED, 1, &connected);
+    return !connected;
+}
 
 void Microphone::Read(std::vector<float>& into)
 {

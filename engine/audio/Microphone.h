@@ -13,6 +13,8 @@ public:
     ~Microphone();
     Microphone(Microphone&&) noexcept;
 
+    bool IsGone() const; ///< it was unplugged, and stays silent
+
     /// Adds what was heard since the last call, in −1..1.
     void Read(std::vector<float>& into);
 

@@ -1,5 +1,6 @@
 #include "engine/audio/Mixer.h"
 
+#include "engine/audio/QuietErrors.h"
 #include "engine/core/Log.h"
 #include "engine/core/Time.h"
 
@@ -7,8 +8,6 @@
 #include <AL/alc.h>
 #include <AL/alext.h>
 #include <AL/efx.h>
-#include <fcntl.h>
-#include <unistd.h>
 
 namespace Engine {
 namespace {
@@ -20,29 +19,6 @@ constexpr float Haze = 4;
 /// A stream is this far ahead of the ears: enough for a thread that wakes late, little enough for a talk.
 constexpr int StreamBlocks = 3;
 constexpr float StreamBlockSeconds = 0.02f;
-
-/// The sound libraries write a page of their own about a missing card; ours is one line.
-class QuietErrors {
-public:
-    QuietErrors() : kept(dup(STDERR_FILENO))
-    {
-        const int nothing = open("/dev/null", O_WRONLY | O_CLOEXEC);
-        if (kept >= 0 && nothing >= 0)
-            dup2(nothing, STDERR_FILENO);
-        if (nothing >= 0)
-            close(nothing);
-    }
-    ~QuietErrors()
-    {
-        if (kept < 0)
-            return;
-        dup2(kept, STDERR_FILENO);
-        close(kept);
-    }
-
-private:
-    int kept;
-};
 
 /// OpenAL looks along −z where we look along +z.
 void SetPlace(ALuint voice, Vec3 place) { alSource3f(voice, AL_POSITION, place.x, place.y, -place.z); }

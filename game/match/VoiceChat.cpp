@@ -15,23 +15,37 @@ void VoiceChat::Update()
     if (!typing && Input::Pressed(Key::F10))
         OpenMic = !OpenMic;
     const bool toTeam = !typing && Input::Held(Key::V), toAll = !typing && Input::Held(Key::B);
+    if (!typing && (Input::Pressed(Key::V) || Input::Pressed(Key::B) || Input::Pressed(Key::F10)))
+        Problem.clear(); // by now there may be a microphone
     const auto* match = NetGame::Instance();
     if (!match || !match->InRoom)
         return;
     if (TestTone)
         return SendTone();
+    if (mic && mic->IsGone())
+        mic.reset(); // another one may have taken its place
     if (toTeam || toAll || OpenMic) {
         if (!mic && Problem.empty())
-            try {
-                mic.emplace(Rate);
-            } catch (const std::exception& fault) {
-                Problem = fault.what();
-            }
+            OpenMicrophone();
         if (mic)
             Pump(toAll);
     } else if (mic) { // what was said in silence is never sent
         mic->Read(waiting);
         waiting.clear();
+    }
+}
+
+/// A headset may take a second to change over: the game flies on meanwhile.
+void VoiceChat::OpenMicrophone()
+{
+    if (!opening.valid())
+        opening = std::async(std::launch::async, [] { return Microphone(Rate); });
+    if (opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+        return;
+    try {
+        mic.emplace(opening.get());
+    } catch (const std::exception& fault) {
+        Problem = fault.what();
     }
 }
 
@@ -178,6 +192,7 @@ bool VoiceChat::Talking() const { return Time::Real() - lastSent < 0.25; }
 
 void VoiceChat::Shut()
 {
+    opening = {};
     mic.reset();
     waiting.clear();
     Problem.clear();

@@ -6,6 +6,7 @@
 #include "game/net/Adpcm.h"
 
 #include <array>
+#include <future>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -48,12 +49,14 @@ private:
         void Fill(std::span<float> into);
     };
 
+    void OpenMicrophone();
     void Pump(bool toAll);
     void SendTone();
     void Emit(std::span<const float> frame, bool toAll);
     void Relay(uint8_t from, bool toAll, std::span<const std::byte> whole);
     Speaker& SpeakerOf(uint8_t slot);
 
+    std::future<Microphone> opening;
     std::optional<Microphone> mic;
     std::vector<float> waiting; ///< recorded, not sent yet
     Adpcm::State coder;
