@@ -108,8 +108,9 @@ void CockpitHud::DrawHelp()
         text = "Click to capture the mouse   (Space fires and the numpad steers without it)";
     } else if (early) {
         text = "WASD thrust  Q/E down/up  Z/X roll  Shift boost  ·  F1 help  ·  Numpad 2/8 pitch  4/6 yaw  7/9 roll  5 level\n"
-               "LMB/Space fire  RMB/C missile  1/2/3/Wheel switch (1/3 again cycles)  ·  Tab scan  F flare  H light  ·  F5 ";
-        text += LevelInfo::Current().isCampaign ? "checkpoint" : "new " + Sector();
+               "LMB/Space fire  RMB/C missile  1/2/3/Wheel switch (1/3 again cycles)  ·  Tab scan  F flare  H light";
+        if (!MatchInfo::Current().active)
+            text += "  ·  F5 " + (LevelInfo::Current().isCampaign ? "checkpoint" : "new " + Sector());
     }
     const float width = Gui::Width() / 2;
     TextStyle style = Style(Small);

@@ -6,11 +6,11 @@
 
 namespace Korvane::Gameplay {
 
-void MenuSheet::Layout()
+void MenuSheet::Layout(Vec2 place)
 {
     const Vec2 screen{App::Width(), App::Height()};
     scale = std::min(screen.x / Size.x, screen.y / Size.y);
-    origin = (screen - Size * scale) / 2.0f;
+    origin = (screen - Size * scale) * place;
 }
 
 void MenuSheet::BeginDrawing(int depth)

@@ -20,7 +20,7 @@ public:
     // clang-format on
     static constexpr Color Faded(Color c, float alpha) { return {c.r, c.g, c.b, alpha}; }
 
-    void Layout(); ///< for the window as it is now
+    void Layout(Vec2 place = Vec2{0.5f}); ///< for the window as it is now; {0, 0} puts it into the upper left corner
     void BeginDrawing(int depth);
     float Scale() const { return scale; }
     Rect R(const Rect& r) const; ///< where it lies on the screen, in pixels

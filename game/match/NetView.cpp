@@ -205,6 +205,13 @@ void NetView::Panel(float x, std::string_view heading) const
     Label({x + 24, 144, 432, 28}, heading, 20, Gold);
 }
 
+/// As large as fits: a name may be wide.
+void NetView::Name(const Rect& r, std::string_view name, float size, Color c, bool bold) const
+{
+    const float width = Gui::Measure(name, {.size = Round(sheet.Scale() * size), .bold = bold}).x / sheet.Scale();
+    Label(r, name, size * std::min(r.width / width, 1.0f), c, Anchor::Left, bold);
+}
+
 void NetView::Button(const Rect& r, std::string_view label, float size, bool enabled, std::function<void()> action)
 {
     sheet.Box(r, ButtonFill, Sheet::Faded(Cyan, enabled ? 1 : 0.3f), 2);
@@ -261,7 +268,7 @@ void NetView::DrawFront(NetGame& match)
     Button({584, 184, 432, 64}, "HOST A ROOM", 26, free, [&match] { match.Host(NetSession::DefaultPort); });
     Label({584, 260, 432, 22}, Pad::OnPhone ? "Others type this phone's address:" : "Others type this PC's address:", 15, Dim,
           Anchor::Left, false);
-    Label({584, 284, 432, 22}, NetSession::LocalAddresses(), 17, Ink);
+    Label({584, 284, 432, 66}, NetSession::LocalAddresses(), 17, Ink, Anchor::TopLeft, true, true);
     Label({584, 362, 432, 22}, "Join a room at this address:", 15, Dim, Anchor::Left, false);
     TextField({584, 390, 432, 52}, Field::Address, addressText);
     Button({584, 458, 432, 64}, "JOIN", 26, free, [this] { JoinTyped(); });
@@ -300,7 +307,7 @@ void NetView::DrawOnline(NetGame& match)
     float y = 262;
     for (const OpenRoom& room : match.Session.Rooms | std::views::take(Rows)) {
         sheet.Box({1104, y, 432, 56}, ButtonFill, Sheet::Faded(Cyan, 0.4f), 2);
-        Label({1120, y, 250, 56}, NetGame::Clean(room.host), 19, Ink); // a stranger wrote it
+        Name({1120, y, 210, 56}, NetGame::Clean(room.host), 19, Ink); // a stranger wrote it
         Label({1334, y, 70, 56}, fmt::format("{}/{}", room.players, room.maxPlayers), 17, Dim, Anchor::Centre, false);
         Button({1418, y + 6, 112, 44}, "JOIN", 18, free, [&match, id = room.id] { match.JoinOnline(id); });
         y += 66;
@@ -326,11 +333,11 @@ void NetView::DrawPilots(NetGame& match)
         const Color colour = NetRules::Colour(pilot.side, pilot.slot);
         sheet.Box({64, y, 432, 72}, ButtonFill, Sheet::Faded(colour, 0.8f), 2);
         Sheet::Fill(sheet.R({78, y + 22, 28, 28}), colour);
-        Label({122, y + 8, 300, 30}, pilot.name + (pilot.slot == match.LocalSlot ? "  (YOU)" : ""), 21, Ink);
+        Name({122, y + 8, 360, 30}, pilot.name + (pilot.slot == match.LocalSlot ? "  (YOU)" : ""), 21, Ink);
         Label({122, y + 40, 300, 24}, std::string(NetRules::Label(pilot.side)) + (pilot.slot == 0 ? "  ·  HOST" : ""), 15,
               colour);
         if (match.Voice->Speaking(pilot.slot))
-            Label({396, y, 86, 72}, "TALKING", 15, Gold, Anchor::Right);
+            Label({396, y + 40, 86, 24}, "TALKING", 15, Gold, Anchor::Right);
         y += 84;
     }
     if (Pad::OnPhone) {

@@ -52,6 +52,7 @@ private:
     {
         sheet.Label(r, text, size, c, anchor, bold, wrap);
     }
+    void Name(const Rect& r, std::string_view name, float size, Color c, bool bold = true) const;
     void Panel(float x, std::string_view heading) const;
     void Button(const Rect& r, std::string_view label, float size, bool enabled, std::function<void()> action);
     void Choice(const Rect& r, std::string_view label, bool on, bool enabled, std::function<void()> action);

@@ -20,14 +20,19 @@ constexpr Color Cyan = Gameplay::MenuSheet::Cyan, Gold = Gameplay::MenuSheet::Go
 
 void NetView::DrawMatch(NetGame& match)
 {
-    if (Controls::Pad::OnPhone)
+    if (Controls::Pad::OnPhone) {
         DrawScoreOnPhone(match);
-    else
+    } else {
+        sheet.Layout(Zero); // in a corner of the window, whatever its shape
         DrawScore(match);
+        sheet.Layout();
+    }
     DrawTags(match);
     if (const auto* vitals = match.LocalVitals(); vitals && vitals->Dead()) {
-        Label({0, 340, 1600, 60}, "SHIP DESTROYED", 48, Alert, Anchor::Centre);
-        Label({0, 410, 1600, 40}, fmt::format("BACK IN {}", Ceil(match.RespawnIn())), 30, Ink, Anchor::Centre);
+        // Above what the cockpit writes into its middle, and legible over its static.
+        Sheet::Fill(sheet.R({570, 304, 460, 112}), {0, 0, 0, 0.45f});
+        Label({0, 310, 1600, 60}, "SHIP DESTROYED", 48, Alert, Anchor::Centre);
+        Label({0, 372, 1600, 40}, fmt::format("BACK IN {}", Ceil(match.RespawnIn())), 30, Ink, Anchor::Centre);
     }
     float y = 150;
     for (const auto& notice : match.Notices) {
@@ -45,7 +50,7 @@ void NetView::DrawScore(NetGame& match) const
     for (const Pilot& pilot : match.Pilots) {
         const bool own = pilot.slot == match.LocalSlot;
         Sheet::Fill(sheet.R({24, y + 6, 12, 12}), NetRules::Colour(pilot.side, pilot.slot));
-        Label({44, y, 170, 24}, pilot.name, 16, own ? Sheet::White : Ink, Anchor::Left, own);
+        Name({44, y, 148, 24}, pilot.name, 16, own ? Sheet::White : Ink, own);
         if (match.Voice->Speaking(pilot.slot))
             Label({204, y, 90, 24}, "TALKING", 12, Gold);
         Label({286, y, 90, 24}, fmt::format("K {}   D {}", pilot.kills, pilot.deaths), 15, Ink, Anchor::Right, false);
@@ -125,7 +130,8 @@ void NetView::DrawTag(NetGame& match, const Pilot& pilot) const
     const Vec3 local = eye.PointToLocal(at);
     Vec2 way{local.x, local.y};
     way = glm::dot(way, way) < 1e-4f ? Vec2{0, -1} : glm::normalize(way);
-    const Vec2 edge = screen * (Vec2{0.5f} + Vec2{way.x, -way.y} * 0.36f);
+    constexpr Vec2 BetweenInstruments{0.2f, 0.26f};
+    const Vec2 edge = screen * (Vec2{0.5f} + Vec2{way.x, -way.y} * BetweenInstruments);
     Sheet::Fill({edge.x - 5 * u, edge.y - 5 * u, 10 * u, 10 * u}, colour);
     ScreenLabel(edge + Vec2{0, 16 * u}, text, 13, colour);
 }
