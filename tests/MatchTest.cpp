@@ -1,109 +1,22 @@
+#include "engine/audio/AudioDevice.h"
+#include "engine/audio/Mixer.h"
 #include "engine/core/Scenes.h"
-#include "engine/core/Settings.h"
-#include "engine/core/Time.h"
+#include "game/audio/KorvaneAudio.h"
 #include "game/campaign/SectorGate.h"
 #include "game/common/MatchInfo.h"
-#include "game/common/Sane.h"
-#include "game/enemies/VoxelDroneAI.h"
-#include "game/flight/ShipFlightController.h"
-#include "game/levels/LevelScenes.h"
-#include "game/match/NetGame.h"
-#include "game/match/NetRules.h"
 #include "game/match/NetView.h"
-#include "game/match/RemotePilot.h"
-#include "game/net/Adpcm.h"
+#include "game/match/VoiceChat.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/run/CampaignRunState.h"
 #include "game/voxels/VoxelWorld.h"
-#include "tests/Play.h"
+#include "tests/MatchRoom.h"
 
-#include <gtest/gtest.h>
-#include <numbers>
-#include <random>
-#include <thread>
-#include <unistd.h>
+#include <complex>
+#include <set>
 
 using namespace Engine;
 using namespace Korvane;
 using namespace Korvane::Net;
-
-namespace {
-
-const int Port = 20000 + getpid() % 20000; // tests run side by side
-
-/// Another machine, as far as the host can tell.
-struct Guest {
-    NetSession session;
-    int slot = -1;
-    std::string refusal;
-    bool connected = false;
-
-    explicit Guest(const std::string& version = NetSession::Version(), const std::string& name = "GUEST")
-    {
-        session.Connected.Add([this, version, name] {
-            connected = true;
-            session.SendToHost(Begin(Msg::Hello, Nobody)
-                                   .Put<int32_t>(NetRules::Protocol)
-                                   .Put(std::string_view(version))
-                                   .Put(std::string_view(name))
-                                   .Put(static_cast<uint8_t>(Side::Solo))
-                                   .Bytes(),
-                               Delivery::Sequenced);
-        });
-        session.Received.Add([this](uint64_t, std::span<const std::byte> data) {
-            NetReader message(data.subspan(2));
-            if (static_cast<Msg>(data[0]) == Msg::Welcome)
-                slot = message.Read<uint8_t>();
-            if (static_cast<Msg>(data[0]) == Msg::Refused)
-                refusal = message.Word();
-        });
-        session.JoinDirect("127.0.0.1:" + std::to_string(Port));
-    }
-};
-
-struct Match : testing::Test {
-    Play play;
-    NetGame* game = nullptr;
-
-    Match()
-    {
-        NetGame::Boot();
-        game = NetGame::Instance();
-        game->Handle = "HOST";
-    }
-
-    template <class Done> bool Until(std::initializer_list<Guest*> guests, Done done)
-    {
-        for (const double end = Time::Real() + 10; Time::Real() < end;) {
-            play.Frame();
-            for (Guest* guest : guests)
-                guest->session.Poll();
-            if (done())
-                return true;
-            std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        }
-        return false;
-    }
-    bool Join(Guest& guest)
-    {
-        return Until({&guest}, [&] { return guest.slot >= 0 || !guest.refusal.empty(); }) && guest.slot >= 0;
-    }
-    void HostRoom()
-    {
-        game->Host(Port);
-        ASSERT_TRUE(game->InRoom) << game->Session.Status();
-    }
-    void Launch(const MatchSettings& settings, int seed)
-    {
-        game->SetRoomSettings(settings);
-        game->TestSeed = seed;
-        game->Launch();
-        play.Frames(3);
-        ASSERT_TRUE(game->Built);
-    }
-};
-
-} // namespace
 
 TEST_F(Match, ARoomTakesFourOfOneVersionAndTellsOthersWhyNot)
 {
@@ -127,75 +40,6 @@ TEST_F(Match, ARoomTakesFourOfOneVersionAndTellsOthersWhyNot)
     NetSession other;
     EXPECT_FALSE(other.HostDirect(Port)) << "a port that is taken";
     EXPECT_FALSE(other.IsHost());
-}
-
-TEST_F(Match, AHostileGuestHarmsNoMachineAndSpeaksForNobodyElse)
-{
-    HostRoom();
-    Guest friendly, hostile;
-    ASSERT_TRUE(Join(friendly));
-    ASSERT_TRUE(Join(hostile));
-    Launch({.mode = MatchMode::Arena, .arena = Arena::Facility}, 5);
-    const Pilot &honest = *game->Find(static_cast<uint8_t>(friendly.slot)),
-                &enemy = *game->Find(static_cast<uint8_t>(hostile.slot));
-    const auto hear = [&](const Pilot& from, const ByteWriter& message) { game->Session.Received(from.client, message.Bytes()); };
-    const PilotSnapshot here{.seq = 1, .position = game->SpawnPoints().at(1)}, forged{.seq = 2, .position = Vec3{40, 2, 1}};
-    const auto state = [](uint8_t as, const PilotSnapshot& snapshot) {
-        ByteWriter message = Begin(Msg::PilotState, as);
-        snapshot.Write(message);
-        return message;
-    };
-    hear(honest, state(honest.slot, here));
-    hear(enemy, state(honest.slot, forged)); // in another's name
-    play.Frames(20);
-    ASSERT_TRUE(honest.avatar && enemy.avatar);
-    EXPECT_LT(glm::distance(honest.avatar->Pose().Position(), here.position), 0.5f);
-    EXPECT_LT(glm::distance(enemy.avatar->Pose().Position(), forged.position), 0.5f);
-
-    const ByteWriter honestWords[]{
-        Begin(Msg::Fire, 1).Put(uint8_t{0}).Put(here.position).Put(Forward).Put(1.0f).Put(true).Put(uint8_t{4}),
-        Begin(Msg::Fire, 1)
-            .Put(uint8_t{5})
-            .Put(here.position)
-            .Put(here.position)
-            .Put(Forward)
-            .Put(9.0f)
-            .Put(1.0f)
-            .Put(0.3f)
-            .Put(here.position),
-        Begin(Msg::Carve, 1).Put(uint8_t{1}).Put(uint16_t{3}).Put(Zero).Put(Up).Put(0.5f).Put(1.0f).Put(100.0f).Put(uint8_t{1}),
-        Begin(Msg::Damage, 1).Put(uint8_t{0}).Put(20.0f).Put(here.position).Put(uint8_t{1}),
-        Begin(Msg::SectorWarp, 1)
-            .Put(std::string_view("../x"))
-            .Put<int32_t>(1)
-            .Put(std::string_view("a"))
-            .Put(std::string_view("b"))
-            .Put(true),
-        state(1, here),
-    };
-    std::mt19937 dice(7);
-    constexpr float Poison[]{NAN, INFINITY, -INFINITY, 1e30f, -1e-30f};
-    for (int i = 0; i < 20000; ++i) {
-        std::vector<std::byte> bytes = honestWords[dice() % std::size(honestWords)].Bytes();
-        for (int changes = static_cast<int>(dice() % 4); changes > 0; --changes)
-            bytes[dice() % bytes.size()] = static_cast<std::byte>(dice());
-        if (bytes.size() > 8 && dice() % 3 == 0)
-            std::memcpy(&bytes[2 + dice() % (bytes.size() - 6)], &Poison[dice() % std::size(Poison)], sizeof(float));
-        if (dice() % 4 == 0)
-            bytes.resize(dice() % bytes.size());
-        const auto kind = bytes.empty() ? Msg::Count : static_cast<Msg>(bytes[0]);
-        if (kind != Msg::EnemyDead || i % 100 == 0) // or nobody would be left to aim at
-            game->Session.Received(enemy.client, bytes);
-        if (i % 500 == 0)
-            play.Frame();
-    }
-    play.Seconds(0.5f);
-    EXPECT_EQ(Scenes::Active(), "FacilityPrototype") << "an arena has no way out";
-    EXPECT_TRUE(IsSane(game->LocalShip()->Pose().Position()));
-    EXPECT_LT(glm::distance(honest.avatar->Pose().Position(), here.position), 1);
-    EXPECT_TRUE(IsSane(enemy.avatar->Pose().Position()));
-    for (const auto& drone : game->Enemies())
-        EXPECT_TRUE(!drone || IsSane(drone->Pose().Position()));
 }
 
 TEST_F(Match, WhoIsShotDownComesBackAndTheShooterCounts)
@@ -280,6 +124,60 @@ TEST_F(Match, ACampaignTogetherIsTheSameForAllAndLeavesOnesOwnAsItWas)
         EXPECT_EQ(run.generatedPlanet, planet);
         EXPECT_EQ(run.defeatedBosses, decltype(run.defeatedBosses){mine});
     }
+}
+
+TEST_F(Match, TwoWhoSpeakAtOnceAreHeardInAFightAndNotByThemselves)
+{
+    constexpr int Packets = 50;
+    constexpr float PacketSeconds = static_cast<float>(VoiceChat::FrameSamples) / VoiceChat::Rate;
+    struct Speaker {
+        float hertz;
+        Guest guest{};
+        Adpcm::State coder{};
+        std::set<int> heard{};  ///< slots
+    } speakers[]{{450}, {650}}; // whole waves a packet
+    HostRoom();
+    for (Speaker& one : speakers) {
+        ASSERT_TRUE(Join(one.guest));
+        one.guest.session.Received.Add([&one](uint64_t, std::span<const std::byte> data) {
+            if (static_cast<Msg>(data[0]) == Msg::Voice)
+                one.heard.insert(std::to_integer<int>(data[1]));
+        });
+    }
+    AudioDevice::Heard();
+    const float begin = Time::Now();
+    for (int packet = 0; packet < Packets; ++packet) {
+        for (Speaker& one : speakers) {
+            std::array<float, VoiceChat::FrameSamples> tone;
+            for (size_t i = 0; i < tone.size(); ++i)
+                tone[i] = 0.2f * std::sin(glm::two_pi<float>() * one.hertz * static_cast<float>(i) / VoiceChat::Rate);
+            const std::vector<std::byte> coded = Adpcm::Encode(tone, one.coder);
+            game->Session.Received(game->Find(static_cast<uint8_t>(one.guest.slot))->client,
+                                   Begin(Msg::Voice, Nobody)
+                                       .Put(true)
+                                       .Put(static_cast<uint16_t>(packet))
+                                       .Put(static_cast<uint16_t>(coded.size()))
+                                       .Put(std::span<const std::byte>(coded))
+                                       .Bytes());
+        }
+        while (Time::Now() < begin + static_cast<float>(packet) * PacketSeconds) {
+            KorvaneAudio::PlayAt(SoundId::DroneExplode, Forward * 5.0f); // takes all voices that shots may have
+            play.Frame();
+        }
+    }
+    const std::vector<float> heard = AudioDevice::Heard();
+    const auto loudness = [&](float hertz) {
+        std::complex<float> sum = 0;
+        for (size_t i = 0; i < heard.size(); i += 2)
+            sum += std::polar(1.0f, glm::two_pi<float>() * hertz * static_cast<float>(i / 2) / Mixer::Rate) * heard[i];
+        return 4 * std::abs(sum) / static_cast<float>(heard.size());
+    };
+    for (const Speaker& one : speakers)
+        EXPECT_GT(loudness(one.hertz), 0.08f);
+    ASSERT_TRUE(Until({&speakers[0].guest, &speakers[1].guest},
+                      [&] { return !speakers[0].heard.empty() && !speakers[1].heard.empty(); }));
+    EXPECT_EQ(speakers[0].heard, std::set{speakers[1].guest.slot});
+    EXPECT_EQ(speakers[1].heard, std::set{speakers[0].guest.slot});
 }
 
 TEST(MatchScreens, APilotNamesHimselfAndOpensARoom)

@@ -1,0 +1,88 @@
+#pragma once
+#include "engine/core/Time.h"
+#include "game/match/NetGame.h"
+#include "game/match/NetRules.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+#include <thread>
+#include <unistd.h>
+
+namespace Korvane::Net {
+
+inline const int Port = 20000 + getpid() % 20000; // tests run side by side
+
+/// Another machine, as far as the host can tell.
+struct Guest {
+    NetSession session;
+    int slot = -1;
+    std::string refusal;
+    bool connected = false;
+
+    explicit Guest(const std::string& version = NetSession::Version(), const std::string& name = "GUEST")
+    {
+        session.Connected.Add([this, version, name] {
+            connected = true;
+            session.SendToHost(Begin(Msg::Hello, Nobody)
+                                   .Put<int32_t>(NetRules::Protocol)
+                                   .Put(std::string_view(version))
+                                   .Put(std::string_view(name))
+                                   .Put(static_cast<uint8_t>(Side::Solo))
+                                   .Bytes(),
+                               Delivery::Sequenced);
+        });
+        session.Received.Add([this](uint64_t, std::span<const std::byte> data) {
+            NetReader message(data.subspan(2));
+            if (static_cast<Msg>(data[0]) == Msg::Welcome)
+                slot = message.Read<uint8_t>();
+            if (static_cast<Msg>(data[0]) == Msg::Refused)
+                refusal = message.Word();
+        });
+        session.JoinDirect("127.0.0.1:" + std::to_string(Port));
+    }
+};
+
+/// A game that may host a room or join one.
+struct Match : testing::Test {
+    Play play;
+    NetGame* game = nullptr;
+
+    Match()
+    {
+        NetGame::Boot();
+        game = NetGame::Instance();
+        game->Handle = "HOST";
+    }
+
+    template <class Done> bool Until(std::initializer_list<Guest*> guests, Done done)
+    {
+        for (const double end = Time::Real() + 10; Time::Real() < end;) {
+            play.Frame();
+            for (Guest* guest : guests)
+                guest->session.Poll();
+            if (done())
+                return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        }
+        return false;
+    }
+    bool Join(Guest& guest)
+    {
+        return Until({&guest}, [&] { return guest.slot >= 0 || !guest.refusal.empty(); }) && guest.slot >= 0;
+    }
+    void HostRoom()
+    {
+        game->Host(Port);
+        ASSERT_TRUE(game->InRoom) << game->Session.Status();
+    }
+    void Launch(const MatchSettings& settings, int seed)
+    {
+        game->SetRoomSettings(settings);
+        game->TestSeed = seed;
+        game->Launch();
+        play.Frames(3);
+        ASSERT_TRUE(game->Built);
+    }
+};
+
+} // namespace Korvane::Net
