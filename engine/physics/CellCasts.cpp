@@ -284,7 +284,7 @@ bool Overlaps(const SolidityGrid& grid, Vec3 centre, float radius)
                         continue;
                     const int a = std::max(0, static_cast<int>(begin)),
                               b = std::min(Size - 1, static_cast<int>(std::ceil(end)) - 1);
-                    if (mask[row] >> a & ((2u << (b - a)) - 1))
+                    if (mask[row] >> a & ((1u << (b + 1 - a)) - 1)) // a tiny sphere on the edge of a cell is in none
                         return true;
                 }
             }
