@@ -3,6 +3,7 @@
 #include "game/common/Eye.h"
 #include "game/common/Focus.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/controls/Pad.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/levels/Craft.h"
 #include "game/pilot/PlayerVitals.h"
@@ -79,6 +80,11 @@ TEST_F(GuidedMissile, ShowsItsNoseAndFollowsTheMouse)
     Input::MoveMouse({0, 20});
     play.Frame();
     EXPECT_GT(view.Pose().Forward().y, 0.02f) << "mouse away from the hand raises the nose";
+    const float before = view.Pose().Forward().y;
+    Controls::Pad::TouchLookDegrees = {0, 3}; // a thumb does so as well
+    play.Frame();
+    Controls::Pad::TouchLookDegrees = Vec2{0};
+    EXPECT_GT(view.Pose().Forward().y, before + 0.04f);
     EXPECT_EQ(ship.Orientation(), NoTurn);
 }
 

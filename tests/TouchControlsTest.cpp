@@ -87,11 +87,11 @@ TEST_F(Touch, ButtonsSpeakAsThePadsDo)
     } cases[] = {
         {{125, 415}, PadButton::LB, false, 0}, {{290, 415}, PadButton::None, false, 1}, {Fire, PadButton::RT, false, 0},
         {{1795, 85}, PadButton::Y, true, 0},   {{1610, 250}, PadButton::RB, true, 0},   {{1795, 415}, PadButton::A, true, 0},
-        {{1610, 85}, PadButton::L3, true, 0},  {{230, 1020}, PadButton::View, true, 0}, {Open, PadButton::None, false, 0}};
+        {{1610, 85}, PadButton::L3, true, 0},  {{78, 1020}, PadButton::View, true, 0},  {Open, PadButton::None, false, 0}};
     for (const auto& [at, button, tap, leftTrigger] : cases) {
         const PadState first = Finger(1, at, Phase::Began);
         EXPECT_EQ(first.held, button) << at.x;
-        EXPECT_EQ(first.pressed, tap ? button : PadButton::None) << at.x;
+        EXPECT_EQ(first.pressed, tap || at == Fire ? button : PadButton::None) << at.x;
         EXPECT_EQ(first.leftTrigger, leftTrigger) << at.x;
         play.Frame();
         EXPECT_EQ(Pad::State().held, tap ? PadButton::None : button) << at.x;

@@ -297,7 +297,7 @@ void CockpitHud::DrawClock(const MissionController* mission)
     const std::string details = fmt::format("{}{:.0f} fps", seed, fps);
     if (Controls::Pad::OnPhone) { // in the right panel, since there are buttons in the corner
         holo->Text(Layer::Right, 250, 22, time, 15, Ink, Align::Right);
-        return holo->Text(Layer::Right, 250, 250, details, 13, Dim, Align::Right);
+        return holo->Text(Layer::Right, 250, 246, details, 13, Dim, Align::Right);
     }
     const float x = holo->Width() - 28 * u;
     Say({x, 30 * u}, time, 19, Ink, Align::Right);

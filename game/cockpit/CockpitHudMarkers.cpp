@@ -106,12 +106,18 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
         const float most = std::max(reach - halfWidth, 0.0f);
         label.x = std::clamp(label.x, centre.x - most, centre.x + most);
     };
+    const auto leaveHelp = [&](float aside) {
+        const float middle = help.y + help.height / 2, away = (help.height + space) / 2;
+        if (aside - halfWidth < help.width / 2 && std::abs(label.y - middle) < away)
+            label.y = middle + (label.y < middle || Controls::Pad::OnPhone ? -away : away); // there, the radar follows at once
+    };
     if (Controls::Pad::OnPhone) { // between the thumbs, and above the radar
-        within(centre.x - PhoneLayout::Aside(2.0f * centre) - PhoneLayout::Thumb * PhoneLayout::Scale(2.0f * centre));
+        within(PhoneLayout::BetweenThumbs(2.0f * centre) / 2);
         label.y = std::clamp(label.y, linesAtTop, holo->At(Layer::Radar, 0, NavRadar::Radius).y - space);
         const float crosshair = 50 * holo->Scale();
         if (halfWidth > 0 && std::abs(label.x - centre.x) < crosshair + halfWidth && std::abs(label.y - centre.y) < crosshair)
             label.y = centre.y - crosshair;
+        leaveHelp(std::abs(label.x - centre.x));
         return label;
     }
     within(centre.x - space);
@@ -126,9 +132,7 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
         else
             label.y = centre.y + (label.y < centre.y ? -halfHeight : halfHeight);
     }
-    const float helpMiddle = help.y + help.height / 2, toHelp = (help.height + space) / 2;
-    if (aside - halfWidth < help.width / 2 && std::abs(label.y - helpMiddle) < toHelp)
-        label.y = helpMiddle + (label.y < helpMiddle ? -toHelp : toHelp);
+    leaveHelp(aside);
     const float disc = holo->At(Layer::Radar, NavRadar::HalfWidth, 0).x - centre.x;
     if (radar && radar->shown && aside - halfWidth < disc && label.y > holo->At(Layer::Radar, 0, NavRadar::Radius).y - space)
         label.x = centre.x + side * (disc + halfWidth);

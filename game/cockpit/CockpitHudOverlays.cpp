@@ -9,6 +9,7 @@
 #include "game/campaign/MissionController.h"
 #include "game/campaign/SignalLost.h"
 #include "game/cockpit/NavRadar.h"
+#include "game/cockpit/PhoneLayout.h"
 #include "game/cockpit/SandboxHud.h"
 #include "game/common/Focus.h"
 #include "game/common/LevelInfo.h"
@@ -86,8 +87,8 @@ void CockpitHud::Gui()
     const bool complete = mission && mission->CurrentPhase == Phase::Complete;
     if (complete || (mission && mission->CurrentPhase == Phase::Failed) || (dead && !match))
         DrawEnd(mission, complete);
-    else if (!Object().Get<Sandbox::SandboxHud>() && !Weapons::GuidedMissileView::Flying() && // which have their own help
-             !Focus::Has(Focus::Map))
+    else if ((Controls::Pad::OnPhone || !Object().Get<Sandbox::SandboxHud>()) && // which has its own help, as has the missile
+             !Weapons::GuidedMissileView::Flying() && !Focus::Has(Focus::Map))
         DrawHelp();
 }
 
@@ -112,7 +113,8 @@ void CockpitHud::DrawHelp()
         if (!MatchInfo::Current().active)
             text += "  ·  F5 " + (LevelInfo::Current().isCampaign ? "checkpoint" : "new " + Sector());
     }
-    const float width = Gui::Width() / 2;
+    const float width =
+        Controls::Pad::OnPhone ? PhoneLayout::BetweenThumbs({holo->Width(), holo->Height()}) / Gui::Scale() : Gui::Width() / 2;
     TextStyle style = Style(Small);
     style.wrap = true;
     style.anchor = Anchor::Bottom;

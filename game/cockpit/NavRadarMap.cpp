@@ -59,7 +59,8 @@ void NavRadar::DrawHoloMap(HoloCanvas& c)
     const Color ink = alarm ? Canvas::Fade(AlertRed, 0.65f + 0.35f * std::sin(6 * Time::Now())) : hunted ? AlertRed : Strong;
     c.TextPx(middle + Vec2{0, r + 24 * scale}, title, 14 * scale, ink, Canvas::Align::Centre);
     DrawCallouts(c, middle + Vec2{0, r + 44 * scale}, 18 * scale);
-    DrawStoreys(c, middle - Vec2{r + 42 * scale, 0}, 0.725f * r, Layer::Flat);
+    const float ladder = Controls::Pad::OnPhone ? 34 : 42; // between the circle and the left panel
+    DrawStoreys(c, middle - Vec2{r + ladder * scale, 0}, 0.725f * r, Layer::Flat);
 }
 
 void NavRadar::DrawMapFrame(HoloCanvas& c, float r, float jolt) const

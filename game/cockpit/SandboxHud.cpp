@@ -4,6 +4,7 @@
 #include "engine/core/Time.h"
 #include "engine/gui/Gui.h"
 #include "engine/input/Input.h"
+#include "game/controls/Pad.h"
 #include "game/fx/VoxelDebrisPool.h"
 #include "game/weapons/CuttingBeam.h"
 #include "game/weapons/LaserWeapon.h"
@@ -49,6 +50,8 @@ void SandboxHud::Update() { fps += (1 / std::max(Time::UnscaledDelta(), 0.0001f)
 
 void SandboxHud::Gui()
 {
+    if (Controls::Pad::OnPhone)
+        return; // the cockpit tells the same, and here would be buttons
     DrawCrosshair(weapon && weapon->mode == LaserWeapon::Mode::CuttingBeam);
     Gui::Label({16, 12, 600, 28}, WeaponLine(weapon.Get()), Big);
     const auto* debris = FX::VoxelDebrisPool::Instance();

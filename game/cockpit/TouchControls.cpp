@@ -13,6 +13,7 @@
 #include "game/common/MatchInfo.h"
 #include "game/controls/Pad.h"
 #include "game/enemies/VoxelDroneAI.h"
+#include "game/run/CampaignRunState.h"
 
 namespace Korvane::Controls {
 
@@ -128,24 +129,30 @@ void TouchControls::BuildUI()
 
     CreateCircle("RightAimPad", {0.75f, 0.5f}, {0, 0}, {0, 0}, Unseen, [this](auto& finger) { Aim(finger.moved); }).stretch = {
         0.5f, 1};
-    const auto fireAndAim = [this, fire = Hold(PadButton::RT)](const Canvas::Finger& finger) {
-        fire(finger);
+    const auto fireAndAim = [this, tap = Tap(PadButton::RT), hold = Hold(PadButton::RT)](const Canvas::Finger& finger) {
+        tap(finger); // which sets off a missile that is steered
+        hold(finger);
         Aim(finger.moved);
     };
+    const auto light = Tap([] { Press({Key::H}); }); // the pad's button for it belongs to the map while that is open
     CreateCircle("FireButton", LowerRight, {-125, 250}, {190, 190}, Red, fireAndAim, "FIRE", Large);
     CreateCircle("CycleButton", LowerRight, {-125, 85}, {190, 110}, Pale, Tap(PadButton::Y), "WPN", Small);
     CreateCircle("MissileButton", LowerRight, {-310, 250}, {150, 150}, Orange, Tap(PadButton::RB), "MSL", Large);
     CreateCircle("BoostButton", LowerRight, {-310, 85}, {150, 110}, Cyan, Tap(PadButton::L3), "BOOST", Small);
     CreateCircle("ScanButton", LowerRight, {-125, 415}, {190, 100}, Cyan, Tap(PadButton::A), "SCAN / OK", Small);
     CreateCircle("FlareButton", LowerRight, {-310, 415}, {150, 100}, Pale, Tap(PadButton::R3), "FLARE", Small);
-    CreateCircle("LightButton", LowerRight, {-465, 415}, {130, 100}, Pale, Tap(PadButton::Down), "LIGHT", Small);
+    CreateCircle("LightButton", LowerRight, {-465, 415}, {130, 100}, Pale, light, "LIGHT", Small);
 
-    CreateCircle("GunRow", UpperLeft, {150, -215}, {270, 120}, Unseen, Tap(PadButton::Left));
-    CreateCircle("CutterRow", UpperLeft, {150, -312}, {270, 74}, Unseen, Tap(PadButton::Up));
-    CreateCircle("MissileRow", UpperLeft, {150, -410}, {270, 122}, Unseen, Tap(PadButton::Right));
+    CreateCircle("RollLeftButton", LowerRight, {-455, 285}, {110, 95}, Pale, Hold(PadButton::X), "↺", Large);
+    CreateCircle("RollRightButton", LowerRight, {-455, 175}, {110, 95}, Pale, Hold(PadButton::B), "↻", Large);
+
+    CreateCircle("GunRow", UpperLeft, {150, -215}, {270, 120}, Unseen, Tap([] { Press({Key::Digit1}); }));
+    CreateCircle("CutterRow", UpperLeft, {150, -312}, {270, 74}, Unseen, Tap([] { Press({Key::Digit2}); }));
+    CreateCircle("MissileRow", UpperLeft, {150, -410}, {270, 122}, Unseen, Tap([] { Press({Key::Digit3}); }));
+    CreateCircle("LightRow", UpperLeft, {150, -555}, {270, 80}, Unseen, light);
 
     menu = &CreateCircle("MenuButton", UpperLeft, {88, -60}, {140, 90}, Pale, Tap([this] { OpenMenu(); }), "MENU", Small);
-    CreateCircle("MapButton", UpperLeft, {230, -60}, {120, 90}, Pale, Tap(PadButton::View), "MAP", Small);
+    map = &CreateCircle("MapButton", UpperLeft, {230, -60}, {120, 90}, Pale, Tap(PadButton::View), "MAP", Small);
     save = &CreateCircle("SaveButton", UpperLeft, {362, -60}, {120, 90}, Pale, Tap([] { Press({Key::F5}); }), "SAVE", Small);
     CreateCircle("AimSlower", UpperRight, {-346, -60}, {100, 90}, Pale, Tap([this] { Change(-1); }), "-", Large);
     aimReadout = &CreateCircle("AimReadout", UpperRight, {-207, -60}, {154, 90}, {0, 0, 0, 0.25f}, {}, "AIM", Small);
@@ -189,10 +196,13 @@ void TouchControls::ShowWhatServes()
 {
     const bool match = MatchInfo::Current().active, campaign = LevelInfo::Current().isCampaign, over = Focus::endScreenReady;
     menu->shown = match || Focus::takesEscape;
+    map->position.x = menu->shown ? 230 : 78; // away from the button for a new cave
     talk->shown = talkToAll->shown = match;
     save->shown = !match && !over;
     save->label = campaign ? "SAVE" : "NEW";
-    relaunch->shown = retry->shown = over;
+    const auto* run = Gameplay::CampaignRunState::Instance();
+    relaunch->shown = over;
+    retry->shown = over && !(campaign && run && run->OutOfDrones());
     retry->label = campaign ? "REBUILD SECTOR" : "SAME ONE AGAIN";
     aimReadout->label = Focus::Has(Focus::Map) ? "MAP" : fmt::format("AIM {}", Round(aimDegreesPerInch));
 }
@@ -201,11 +211,11 @@ void TouchControls::ShowWhatServes()
 
 void TouchControls::Update()
 {
+    Pad::TouchLookDegrees = Vec2{0};
     const bool before = std::exchange(shown, Pad::OnPhone && !Focus::InMenu());
     if (!shown) {
         canvas.LetGo();
         tapped = PadButton::None;
-        Pad::TouchLookDegrees = Vec2{0};
         return Pad::Touch.reset();
     }
     if (!before)
@@ -250,10 +260,16 @@ bool TouchControls::EnemyInSights() const
 
 void TouchControls::Gui()
 {
-    constexpr int BelowOtherText = 500;
+    constexpr int BelowOtherText = 500, OverTheEnd = -1, OverAll = -2000;
+    if (Gui::Height() > Gui::Width()) { // phones begin upright
+        const Rect all{0, 0, Gui::Width(), Gui::Height()};
+        Gui::SetDepth(OverAll);
+        Gui::Box(all, {0, 0, 0, 1});
+        return Gui::Label(all, "Hold it sideways", {.size = 24, .anchor = Anchor::Centre});
+    }
     if (!shown)
         return;
-    Gui::SetDepth(BelowOtherText);
+    Gui::SetDepth(relaunch->shown ? OverTheEnd : BelowOtherText);
     canvas.Draw();
 }
 

@@ -51,8 +51,8 @@ private:
     void Speak();
 
     Canvas canvas;
-    Control *knob = nullptr, *aimReadout = nullptr, *menu = nullptr, *save = nullptr, *talk = nullptr, *talkToAll = nullptr,
-            *relaunch = nullptr, *retry = nullptr;
+    Control *knob = nullptr, *aimReadout = nullptr, *menu = nullptr, *map = nullptr, *save = nullptr, *talk = nullptr,
+            *talkToAll = nullptr, *relaunch = nullptr, *retry = nullptr;
     bool shown = false;
     Vec2 moveInput{0};
     PadButton held = PadButton::None, tapped = PadButton::None; ///< taps last one frame

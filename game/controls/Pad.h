@@ -15,7 +15,7 @@ inline bool OnPhone = false;
 
 inline std::optional<PadState> Override; ///< replaces pad and touch altogether
 inline std::optional<PadState> Touch;    ///< written each frame by the touch controls while they show
-inline Vec2 TouchLookDegrees{0};         ///< drawn by fingers; the flight controller takes it and sets it to zero
+inline Vec2 TouchLookDegrees{0};         ///< drawn by fingers in this frame; whoever steers by it sets it to zero
 
 /// This frame's state, without swallowed buttons.
 PadState State();

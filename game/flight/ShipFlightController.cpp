@@ -84,9 +84,8 @@ void ShipFlightController::Update()
     if (Focus::InMenu())
         return PadRumble::Stop();
 
-    if (controlsEnabled)
-        mouseAccum += Pad::TouchLookDegrees;
-    Pad::TouchLookDegrees = Vec2{0};
+    if (controlsEnabled) // otherwise it steers a missile
+        mouseAccum += std::exchange(Pad::TouchLookDegrees, Vec2{0});
 
     const PadState pad = controlsEnabled ? Pad::State() : PadState{};
     const auto pressed = [&](Key key) { return controlsEnabled && Input::Pressed(key); };

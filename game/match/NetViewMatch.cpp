@@ -34,7 +34,7 @@ void NetView::DrawMatch(NetGame& match)
         Label({0, 310, 1600, 60}, "SHIP DESTROYED", 48, Alert, Anchor::Centre);
         Label({0, 372, 1600, 40}, fmt::format("BACK IN {}", Ceil(match.RespawnIn())), 30, Ink, Anchor::Centre);
     }
-    float y = 150;
+    float y = Controls::Pad::OnPhone ? 190 : 150; // below the score
     for (const auto& notice : match.Notices) {
         Label({0, y, 1600, 24}, notice.text, 19, Gold, Anchor::Centre);
         y += 28;
@@ -144,13 +144,14 @@ void NetView::DrawMatchMenu(NetGame& match)
     Button({610, 344, 380, 60}, Controls::Pad::Hint("BACK TO THE FIGHT  (F2)", "BACK TO THE FIGHT  (F2)", "BACK TO THE FIGHT"),
            22, true, Close);
     if (Controls::Pad::OnPhone)
-        DrawOpenMic(match, {610, 566, 380, 50});
+        DrawOpenMic(match, {610, 414, 380, 56});
     else
         Label({550, 420, 500, 24},
               std::string("V team voice  ·  B everyone  ·  F10 open mic") + (match.Voice->OpenMic ? " (on)" : ""), 16, Ink,
               Anchor::Centre, false);
     if (match.Session.IsHost())
-        Label({550, 452, 500, 24}, "You are the host: leaving ends the match for everyone.", 15, Gold, Anchor::Centre, false);
+        Label({550, Controls::Pad::OnPhone ? 474.0f : 452.0f, 500, 24}, "You are the host: leaving ends the match for everyone.",
+              15, Gold, Anchor::Centre, false);
     Button({610, 502, 380, 60}, "LEAVE MATCH", 22, true, [&match] { match.Leave(""); });
 }
 

@@ -120,6 +120,7 @@ Vec2 GuidedMissileView::ReadTurn() const
     Vec2 turn{0};
     if (Input::IsCursorLocked())
         turn += (ship ? ship->lookSensitivity : DefaultSensitivity) * Input::MouseDelta() * Vec2{1, -1};
+    turn += Pad::TouchLookDegrees * Vec2{1, -1};
     const float pitch = KeyAxis(Key::Numpad8, Key::Numpad2);
     turn += seconds * KeyRate * Vec2{KeyAxis(Key::Numpad6, Key::Numpad4), ship && ship->invertNumpadPitch ? -pitch : pitch};
     turn += seconds * PadMap::AimRate(Pad::State().look);
