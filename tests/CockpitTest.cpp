@@ -6,6 +6,7 @@
 #include "game/cockpit/CockpitHud.h"
 #include "game/cockpit/DamageFx.h"
 #include "game/cockpit/ShipSchematic.h"
+#include "game/common/Notices.h"
 #include "game/finale/FusionCoreSever.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/pilot/PlayerVitals.h"
@@ -46,6 +47,16 @@ TEST(Cockpit, PanelsAndRadarFloatWhereThePilotExpectsThem)
     ExpectAt(window.canvas.At(Layer::Right, 0, 260), {1225, 535});
     ExpectAt(window.canvas.At(Layer::Right, 260, 260), {1440, 578});
     ExpectAt(window.canvas.At(Layer::Radar, 0, 0), {800, 775});
+}
+
+TEST(Cockpit, ANoticeThatComesAgainStandsThereOnce)
+{
+    Play play;
+    for (const char* label : {"SECTOR CLEAR", "FUEL SILO DESTROYED", "SECTOR CLEAR"})
+        Korvane::Notices::Post(label, Color{1});
+    const auto& shown = Korvane::Notices::Current();
+    ASSERT_EQ(shown.size(), 2u);
+    EXPECT_EQ(shown.front().label, "SECTOR CLEAR");
 }
 
 TEST(Cockpit, SmallWindowsKeepPanelsLegibleAndOutOfTheCrosshair)

@@ -2,12 +2,14 @@
 #include "engine/render/ShaderValues.h"
 #include "game/campaign/AnchorKey.h"
 #include "game/campaign/CodeShard.h"
+#include "game/campaign/Guide.h"
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/ShieldSpark.h"
 #include "game/enemies/HiveMotherBoss.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/hive/CampaignHiveBuilder.h"
 #include "game/hive/HivePlan.h"
+#include "game/pilot/ScanTarget.h"
 #include "game/run/CampaignRunState.h"
 #include "tests/ScriptedPilot.h"
 
@@ -146,6 +148,16 @@ TEST(Hive, OneSeedIsOneHive)
 
 /// Down the shaft, through the seal, and at its mother until she falls, with nothing but a gamepad; then her key, and the gate
 /// that she kept shut.
+TEST(Hive, TheMarkerNamesTheSealThatClosesTheWay)
+{
+    Play play;
+    ScanTarget::Create(SceneObject::Create("Level"), {0, 0, 20}, ScanKind::WeakWall, "CHITIN SEAL");
+    const Goal mother{{0, 0, 40}, "HIVE-MOTHER"};
+    EXPECT_EQ(PastRubble(Zero, mother).label, "SHOOT THROUGH CHITIN SEAL");
+    EXPECT_EQ(PastRubble({0, 0, 25}, mother).label, mother.label) << "past it";
+    EXPECT_EQ(PastRubble({0, 0, -15}, mother).label, mother.label) << "still far away";
+}
+
 TEST(Hive, IsLeftPastItsMother)
 {
     Play play;

@@ -4,6 +4,7 @@
 #include "game/campaign/AnchorSocket.h"
 #include "game/enemies/UlmecSpawnerBeacon.h"
 #include "game/finale/FusionCoreSever.h"
+#include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/vault/VaultStages.h"
 #include "game/voxels/VoxelWorld.h"
@@ -49,6 +50,26 @@ TEST(VaultSpire, EachHallHasItsOwnAndOnlyACampaignLocksIt)
         play.Frame();
         EXPECT_EQ(R.core->IsDestroyed, !c.campaign);
     }
+}
+
+TEST(VaultSpire, AClampIsCutFromOnePlaceByWhoAimsAtWhatStillStands)
+{
+    Play play;
+    SceneObject& root = SceneObject::Create("Vault");
+    Vault::Report R;
+    Vault::BuildSpire(root, R, false);
+    play.Frame();
+    const Vec3 clamp = R.anchors.front(), from = clamp + 9.0f * Normalised(Vec3{clamp.x, 0, clamp.z});
+    const auto isThere = [&](const Ref<ScanTarget>& mark) { return mark && glm::distance(mark->Position(), clamp) < 0.1f; };
+    const Ref<ScanTarget> mark = *std::ranges::find_if(ScanTarget::All, isThere);
+    int shots = 0;
+    for (; shots < 60 && mark->IsEnabled(); ++shots) {
+        const Vec3 way = Normalised(mark->Standing() - from);
+        if (const Hit hit = Physics::Ray(from, way, 30))
+            Korvane::Weapons::Blast::Pulse(hit.point, hit.normal, 1.1f, 0, way);
+        play.Seconds(0.15f);
+    }
+    EXPECT_LT(shots, 40);
 }
 
 TEST(VaultSpire, AClampIsCutByShotsAcrossItsLink)

@@ -12,6 +12,7 @@
 #include "game/controls/Pad.h"
 #include "game/enemies/HiveMotherBoss.h"
 #include "game/enemies/VoxelDroneAI.h"
+#include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/run/CampaignRunState.h"
 
@@ -80,7 +81,7 @@ std::string FacilityTask()
     return gate ? "FLY THROUGH THE " + gate.label : "";
 }
 
-Goal NextInHive(Vec3)
+Goal NextInHive(Vec3 from)
 {
     for (const Ref<AnchorKey>& key : AnchorKey::Active)
         if (key)
@@ -91,7 +92,7 @@ Goal NextInHive(Vec3)
     if (const auto* mother = HiveMotherBoss::Active.Get()) {
         const auto* brain = mother->Object().Get<VoxelDroneAI>();
         if (!brain || !brain->IsDead())
-            return {brain ? brain->Center() : mother->Pose().Position(), "ULMEC HIVE-MOTHER", Colors::Danger};
+            return PastRubble(from, {brain ? brain->Center() : mother->Pose().Position(), "ULMEC HIVE-MOTHER", Colors::Danger});
     }
     return {};
 }
@@ -116,6 +117,25 @@ Goal NextInCity(Vec3 from)
 }
 
 } // namespace
+
+Goal PastRubble(Vec3 from, const Goal& goal)
+{
+    constexpr float SeenFrom = 30, BeforeGoal = 40;
+    const ScanTarget* wall = nullptr;
+    float nearest = SeenFrom;
+    for (const Ref<ScanTarget>& mark : ScanTarget::All) {
+        if (!mark || mark->kind != ScanKind::WeakWall)
+            continue;
+        const Vec3 at = mark->Position(), way = goal.at - from;
+        const bool isBetween = glm::dot(at - from, way) > 0 && glm::dot(goal.at - at, way) > 0;
+        if (const float away = glm::distance(at, from);
+            isBetween && away < nearest && glm::distance(at, goal.at) < BeforeGoal) {
+            wall = mark.Get();
+            nearest = away;
+        }
+    }
+    return wall ? Goal{wall->Standing(), "SHOOT THROUGH " + wall->label, goal.color} : goal;
+}
 
 const Guide HubGuide{.next = NextDoor, .task = HubTask};
 const Guide FacilityGuide{.next = NextInFacility, .task = FacilityTask};

@@ -27,6 +27,9 @@ struct Guide {
     static Goal Next(Vec3 from) { return Current && Current->next ? Current->next(from) : Goal{}; }
 };
 
+/// That goal, or the rubble that closes the way right before it: who follows a marker to a dead end must see that it breaks.
+Goal PastRubble(Vec3 from, const Goal& goal);
+
 extern const Guide HubGuide, FacilityGuide, GauntletGuide, HiveGuide, FloatingCityGuide;
 
 } // namespace Korvane::Gameplay

@@ -19,6 +19,7 @@ void Post(const std::string& label, Color col)
 {
     if (label.empty())
         return;
+    std::erase_if(notices, [&](const Notice& notice) { return notice.label == label; }); // else one line stands there thrice
     notices.insert(notices.begin(), {label, col, Time::Unscaled()});
     if (notices.size() > Most)
         notices.pop_back();

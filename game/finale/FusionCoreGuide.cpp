@@ -63,14 +63,14 @@ Goal Next(Vec3 from)
         return one.Unlocked && mark && mark->IsEnabled();
     };
     if (const auto* clamp = Nearest(AnchorSocket::All, from, stands, allLocked ? INFINITY : ClampsInReach))
-        return {clamp->Pose().Position(), "SEVER ANCHOR CLAMP", Colors::Safe};
+        return {clamp->Object().Get<ScanTarget>()->Standing(), "SEVER ANCHOR CLAMP", Colors::Safe};
     if (allLocked)
         return {};
     if (const auto* key = Nearest(AnchorKey::Active, from, [](const AnchorKey& one) { return one.IsWanted(); }))
         return {key->Pose().Position(), key->Label(), CodeShard::Gold};
     for (const Ref<SectorGate>& gate : SectorGate::Active)
         if (gate && gate->sceneName == "CampaignHive" && gate->IsActive() && !gate->IsDeactivated())
-            return ToHive(*gate);
+            return PastRubble(from, ToHive(*gate));
     return {};
 }
 

@@ -58,6 +58,22 @@ void ScanTarget::WatchBarrier(Voxels::VoxelWorld& world, float radius, float bre
     breachAt = std::max(1, Ceil(static_cast<float>(barrierCells.size()) * breachedFraction));
 }
 
+Vec3 ScanTarget::Standing() const
+{
+    const Vec3 middle = Position();
+    Vec3 nearest = middle;
+    if (!barrier || !barrier->IsInitialized())
+        return nearest;
+    float within = INFINITY;
+    for (const Int3 cell : barrierCells)
+        if (barrier->Get(cell) != Voxels::VoxelType::Air)
+            if (const Vec3 at = barrier->VoxelCenterWorld(cell); glm::distance(at, middle) < within) {
+                nearest = at;
+                within = glm::distance(at, middle);
+            }
+    return nearest;
+}
+
 void ScanTarget::Update()
 {
     if (barrierCells.empty() || Time::Now() < nextBarrierCheck || !barrier || !barrier->IsInitialized())

@@ -35,6 +35,8 @@ public:
     float MarkerAlpha(float reveal) const;
     /// Remembers the wall's solid cells round the marker, which goes out once that share of them is destroyed.
     void WatchBarrier(Voxels::VoxelWorld& world, float radius, float breachedFraction);
+    /// Where the barrier still stands, as near to its middle as can be: a shot at the middle itself soon flies through a hole.
+    Vec3 Standing() const;
 
 protected:
     void Enabled() override;
