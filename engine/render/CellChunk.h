@@ -21,6 +21,7 @@ struct CellVertex {
     uint32_t skin = 0; ///< where in the skin the grid's first cell would stand if the face reached there; it may wrap round
     uint32_t wear = 0; ///< how much cells differ, and how worn they are, a byte each. The upper half is free for who draws
     uint16_t Plane(int axis) const { return axis == 0 ? x : axis == 1 ? y : z; }
+    Int3 Cell() const { return {x, y, z}; }
     bool operator==(const CellVertex&) const = default;
 };
 static_assert(sizeof(CellVertex) == 16);

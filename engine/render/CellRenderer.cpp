@@ -1,6 +1,7 @@
 #include "engine/render/CellRenderer.h"
 
 #include "engine/core/SceneObject.h"
+#include "engine/render/CoarseShape.h"
 #include "engine/render/FarShape.h"
 
 #include <numeric>
@@ -25,7 +26,9 @@ void CellRenderer::Resize(Int3 toCells, float toCellSize, int toChunkSize)
     chunks = (cells + chunkSize - 1) / chunkSize;
     faces.assign(static_cast<size_t>(chunks.x) * chunks.y * chunks.z, nullptr);
     reaches.assign(faces.size(), {});
-    shownIsStale = true;
+    const Int3 counts = PartCounts();
+    parts.assign(static_cast<size_t>(counts.x) * counts.y * counts.z, {});
+    shown = 0;
     ForgetWhole();
 }
 
@@ -34,6 +37,8 @@ void CellRenderer::CopyFrom(const CellRenderer& other)
     Resize(other.cells, other.cellSize, other.chunkSize);
     faces = other.faces;
     reaches = other.reaches;
+    parts = other.parts;
+    shown = other.shown;
     material = other.material;
     whole = other.whole;
     wholeFromAfar = other.wholeFromAfar;
@@ -42,6 +47,8 @@ void CellRenderer::CopyFrom(const CellRenderer& other)
 void CellRenderer::Recolour(const std::function<uint32_t(uint32_t)>& change)
 {
     ForgetWhole();
+    for (Part& part : parts)
+        part.Forget();
     std::shared_ptr<const CellPalette> from, to; // chunks of one body mostly share theirs
     for (std::shared_ptr<const CellChunk>& chunk : faces) {
         if (!chunk)
@@ -63,35 +70,43 @@ void CellRenderer::SetChunk(Int3 chunk, std::shared_ptr<const CellChunk> to)
     if (to && to->vertices.empty())
         to = nullptr;
     std::shared_ptr<const CellChunk>& place = faces[ChunkIndex(chunk)];
-    shownIsStale |= !place != !to;
+    Part& part = PartOf(chunk);
+    if (place && !to)
+        --shown, std::erase(part.shown, chunk);
+    else if (!place && to)
+        ++shown, part.shown.push_back(chunk);
+    part.Forget();
     ForgetWhole();
-    Reaches& reach = reaches[ChunkIndex(chunk)];
-    reach = {};
-    if (to)
-        for (const CellVertex& corner : to->vertices) {
-            const glm::u16vec3 at{corner.x, corner.y, corner.z};
-            Reach& way = reach[corner.face & 7];
-            way.min = glm::min(way.min, at);
-            way.max = glm::max(way.max, at);
-        }
+    reaches[ChunkIndex(chunk)] = to ? ReachesOf(*to) : Reaches{};
     place = std::move(to);
 }
 
-std::shared_ptr<const CellChunk> CellRenderer::Chunk(Int3 chunk) const { return faces[ChunkIndex(chunk)]; }
-
-const std::vector<Int3>& CellRenderer::Shown()
+CellRenderer::Reaches CellRenderer::ReachesOf(const CellChunk& chunk)
 {
-    if (std::exchange(shownIsStale, false)) {
-        shown.clear();
-        size_t at = 0;
-        for (int z = 0; z < chunks.z; ++z)
-            for (int y = 0; y < chunks.y; ++y)
-                for (int x = 0; x < chunks.x; ++x)
-                    if (faces[at++])
-                        shown.push_back({x, y, z});
+    Reaches reaches;
+    for (const CellVertex& corner : chunk.vertices) {
+        const glm::u16vec3 at{corner.x, corner.y, corner.z};
+        Reach& way = reaches[corner.face & 7];
+        way.min = glm::min(way.min, at);
+        way.max = glm::max(way.max, at);
     }
-    return shown;
+    return reaches;
 }
+
+/// Jobs call this for several parts at once.
+void CellRenderer::MakeCoarse(Part& part, int level) const
+{
+    std::vector<std::shared_ptr<const CellChunk>> fine;
+    for (const Int3 chunk : part.shown)
+        fine.push_back(faces[ChunkIndex(chunk)]);
+    const Int3 first = part.shown[0] / Part::Chunks * Part::Chunks * chunkSize;
+    Shape& shape = part.coarse[level - 1];
+    shape = {CoarseShape(fine, *solid, liesInRock, first, 1 << level).Make(), false};
+    if (shape.faces)
+        part.reaches[level - 1] = ReachesOf(*shape.faces);
+}
+
+std::shared_ptr<const CellChunk> CellRenderer::Chunk(Int3 chunk) const { return faces[ChunkIndex(chunk)]; }
 
 bool CellRenderer::IsSmall() const
 {
@@ -101,7 +116,7 @@ bool CellRenderer::IsSmall() const
 
 const std::shared_ptr<const CellChunk>* CellRenderer::Whole(int& mayMake)
 {
-    if (!IsSmall() || Shown().empty())
+    if (!IsSmall() || shown == 0)
         return nullptr;
     const auto make = [&](Shape& shape, auto&& faces) {
         if (shape.isStale && mayMake > 0) {
@@ -110,7 +125,10 @@ const std::shared_ptr<const CellChunk>* CellRenderer::Whole(int& mayMake)
         }
         return !shape.isStale && shape.faces;
     };
-    if (!make(whole, [&] { return shown.size() == 1 ? faces[ChunkIndex(shown[0])] : CellChunk::Join(faces); }))
+    const auto join = [&] {
+        return shown == 1 ? *std::ranges::find_if(faces, [](auto& chunk) { return chunk != nullptr; }) : CellChunk::Join(faces);
+    };
+    if (!make(whole, join))
         return nullptr;
     return isFar && make(wholeFromAfar, [&] { return FarShape(*whole.faces).Make(); }) ? &wholeFromAfar.faces : &whole.faces;
 }
@@ -137,11 +155,6 @@ void CellRenderer::Renewed(Int3 minCell, Int3 endCell)
     for (const CellBox& box : renewed) // nobody looks, or a whole world changed: one box tells it all
         minCell = glm::min(minCell, box.min), endCell = glm::max(endCell, box.end);
     renewed.assign(1, {minCell, endCell});
-}
-
-int CellRenderer::ChunksShown() const
-{
-    return static_cast<int>(std::count_if(faces.begin(), faces.end(), [](auto& chunk) { return chunk != nullptr; }));
 }
 
 int CellRenderer::TriangleCount() const

@@ -27,11 +27,11 @@ public:
 
     void SetChunk(Int3 chunk, std::shared_ptr<const CellChunk> faces); ///< none: nothing to draw
     std::shared_ptr<const CellChunk> Chunk(Int3 chunk) const;
-    int ChunksShown() const; ///< chunks that have faces
+    int ChunksShown() const { return shown; } ///< chunks that have faces
     int TriangleCount() const;
 
-    /// The grid must live as long as the renderer, or until another (or none) is set.
-    void SetSolid(const SolidityGrid* grid) { solid = grid; }
+    /// The grid must live as long as the renderer, or until another (or none) is set. `inRock`: all around it is solid.
+    void SetSolid(const SolidityGrid* grid, bool inRock = false) { solid = grid, liesInRock = inRock; }
     /// After a carve: openings and lamplight are looked at anew from `minCell` to before `endCell`.
     void Renewed(Int3 minCell, Int3 endCell);
 
@@ -55,13 +55,37 @@ private:
         bool isStale = true;
     };
 
+    /// Neighbouring chunks that are one where their cells are less than a pixel, see `CoarseShape`.
+    struct Part {
+        static constexpr int Chunks = 2, Levels = 2; ///< each way; of 2³ and of 4³ cells
+
+        std::vector<Int3> shown; ///< its chunks that have faces
+        std::array<Shape, Levels> coarse;
+        std::array<Reaches, Levels> reaches;
+        int level = 0;       ///< that it should have: 0 is fine
+        int stillFrames = 0; ///< that it was far since it changed
+        void Forget() { coarse = {}, stillFrames = 0; }
+        Bounds Cells(int chunkSize) const
+        {
+            const Vec3 corner = shown[0] / Chunks * Chunks * chunkSize;
+            return {corner, corner + static_cast<float>(Chunks * chunkSize)};
+        }
+    };
+
     Reaches AllReaches() const;
+    static Reaches ReachesOf(const CellChunk& chunk);
     void ForgetWhole();
     size_t ChunkIndex(Int3 chunk) const
     {
         return chunk.x + static_cast<size_t>(chunks.x) * (chunk.y + static_cast<size_t>(chunks.y) * chunk.z);
     }
-    const std::vector<Int3>& Shown(); ///< the chunks that have faces
+    Int3 PartCounts() const { return (chunks + Part::Chunks - 1) / Part::Chunks; }
+    Part& PartOf(Int3 chunk)
+    {
+        const Int3 counts = PartCounts(), at = chunk / Part::Chunks;
+        return parts[at.x + static_cast<size_t>(counts.x) * (at.y + static_cast<size_t>(counts.y) * at.z)];
+    }
+    void MakeCoarse(Part& part, int level) const;
     bool IsSmall() const;
     /// All faces of a small grid in one chunk, of a simpler shape if it is far. It is made when it is first asked for after a
     /// change, as long as `mayMake` lasts, which counts corners; until then the finer one serves. None: the chunks are drawn
@@ -74,11 +98,12 @@ private:
     int chunkSize = 16;
     std::vector<std::shared_ptr<const CellChunk>> faces;
     std::vector<Reaches> reaches; ///< of each chunk
-    std::vector<Int3> shown;
-    bool shownIsStale = false;
+    std::vector<Part> parts;
+    int shown = 0; ///< chunks
     Shape whole, wholeFromAfar;
     bool isFar = false;
     const SolidityGrid* solid = nullptr;
+    bool liesInRock = false;
     std::vector<CellBox> renewed; ///< since the scene last looked
 };
 

@@ -1,6 +1,7 @@
 #include "engine/render/CellScene.h"
 
 #include "engine/core/SceneObject.h"
+#include "engine/jobs/Jobs.h"
 #include "engine/physics/MovingBody.h"
 #include "engine/render/ShaderFile.h"
 
@@ -16,6 +17,9 @@ constexpr float DensePixels = 250; ///< of the whole picture's, for each corner 
 constexpr int FewLamps = 6;        ///< that a group shares even near the eye
 constexpr int MostMade = 10000;    ///< corners of small grids' own pictures in a frame: at most half a millisecond's work
 constexpr float BodyDepth = 1;     ///< metres that a small body's surfaces mostly lie within its box
+constexpr int MostCoarse = 48;     ///< parts of large grids that get a coarser shape in a frame: some 50 µs each, on all cores
+constexpr int FramesAtRest = 20;   ///< that such a part must have stood before: what glows after a shot changes all the time
+constexpr float Slack = 1.15f;     ///< so much larger must a part be to be drawn finer again
 constexpr int ListsAtHand = 24;    ///< of lamps, that may serve the next chunk, too
 
 /// Metres that a grid measures along its second longest edge.
@@ -26,6 +30,14 @@ float Breadth(const CellRenderer& grid)
 }
 
 float SquaredDistance(Vec3 a, Vec3 b) { return glm::dot(a - b, a - b); }
+
+/// Around a box of cells, which doesn't count as being where it only touches.
+Bounds BoxOf(const Mat4& toWorld, const Bounds& cells)
+{
+    const Vec3 half = cells.HalfSize(), centre = Vec3(toWorld * Vec4(cells.Centre(), 1));
+    return Bounds::Around(centre, glm::abs(Vec3(toWorld[0])) * half.x + glm::abs(Vec3(toWorld[1])) * half.y +
+                                      glm::abs(Vec3(toWorld[2])) * half.z - Inside);
+}
 
 /// The first of some quads that look one way whose plane lies before this place on its axis.
 uint32_t FirstBefore(const CellChunk& chunk, uint32_t from, uint32_t to, int axis, float place)
@@ -83,6 +95,7 @@ void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
         sights[i].Look(air, frame.views[i]);
         Show(frame, static_cast<int>(i), picture);
     }
+    MakeCoarse();
     frame.draws += static_cast<int>(picture.chunks.size());
     for (const BatchRange& run : picture.runs)
         frame.vertices += static_cast<int>(run.end - run.first);
@@ -230,12 +243,10 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         if (!view.castersOnly && (away < grid.seenFrom || away >= grid.seenTo))
             continue;
         const Mat4& toWorld = picture.bodies[i].toWorld;
-        const float edge = static_cast<float>(grid.chunkSize);
         const Mat3 turn(toWorld);
-        const Vec3 half = (glm::abs(turn[0]) + glm::abs(turn[1]) + glm::abs(turn[2])) * (edge * 0.5f) - Inside;
         const Vec3 eye = grid.Pose().PointToLocal(lookedAtFrom) / grid.cellSize;
         const auto add = [&](const std::shared_ptr<const CellChunk>& faces, const CellRenderer::Reaches& reaches,
-                             const Bounds& box, bool isWhole) {
+                             const Bounds& box, float edge, bool isWhole = false) {
             if (!sight.Sees(box) || !view.Sees(box.Grown(Inside)))
                 return;
             const uint8_t facing = Facing(sight, reaches, toWorld, eye);
@@ -252,16 +263,31 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
                 if (facing >> face & 1)
                     surface.Add(Bounds{Vec3(reaches[face].min), Vec3(reaches[face].max)});
             candidates.push_back({group, SquaredDistance(group.Centre(), view.position), distance, static_cast<uint32_t>(i),
-                                  &faces, facing, eye, box, surface, isWhole});
+                                  &faces, facing, eye, box, surface, isWhole, edge});
         };
+        const auto edge = static_cast<float>(grid.chunkSize);
         if (const auto* whole = grid.Whole(mayMake)) {
-            add(*whole, grid.AllReaches(), grid.WorldBounds(), true);
+            add(*whole, grid.AllReaches(), grid.WorldBounds(), edge, true);
             continue;
         }
-        for (const Int3 chunk : grid.Shown()) {
-            const Vec3 centre = Vec3(toWorld * Vec4((Vec3(chunk) + 0.5f) * edge, 1));
-            const size_t place = grid.ChunkIndex(chunk);
-            add(grid.faces[place], grid.reaches[place], {centre - half, centre + half}, false);
+        const float pixels = grid.cellSize * view.projection[1][1] * static_cast<float>(frame.size.y) * frame.scale * 0.5f;
+        for (CellRenderer::Part& part : grid.parts) {
+            if (part.shown.empty())
+                continue;
+            const Bounds box = BoxOf(toWorld, part.Cells(grid.chunkSize));
+            if (!sight.Sees(box) || !view.Sees(box.Grown(Inside)))
+                continue;
+            const int level =
+                view.castersOnly || !grid.solid ? 0 : LevelOf(grid, part, pixels / std::sqrt(box.SquaredDistance(view.position)));
+            if (level > 0) {
+                add(part.coarse[level - 1].faces, part.reaches[level - 1], box, edge * CellRenderer::Part::Chunks);
+                continue;
+            }
+            for (const Int3 chunk : part.shown) {
+                const size_t place = grid.ChunkIndex(chunk);
+                const Vec3 corner = Vec3(chunk) * edge;
+                add(grid.faces[place], grid.reaches[place], BoxOf(toWorld, {corner, corner + edge}), edge);
+            }
         }
     }
     std::sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) {
@@ -278,8 +304,7 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         chunk.faces = *seen.faces;
         chunk.body = seen.body;
         AddRuns(seen, picture, chunk);
-        const float width =
-            static_cast<float>(grid.chunkSize) * grid.cellSize * view.projection[1][1] * static_cast<float>(frame.size.y);
+        const float width = seen.edge * grid.cellSize * view.projection[1][1] * static_cast<float>(frame.size.y);
         chunk.dense = width * width < DensePixels * static_cast<float>(chunk.faces->vertices.size()) * seen.distance;
         chunk.plain = looks[seen.body].plain &&
                       std::none_of(looks[seen.body].spots.begin(), looks[seen.body].spots.end(),
@@ -293,12 +318,37 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
             shared = light(seen.group.Grown(-Inside), distant ? CellPicture::MostPointsFar : CellPicture::MostPoints);
         group = seen.group.min;
         // A whole body may reach far out of the group, and what it carries shines on it more than a room's lamps do.
-        const bool isShared = distant || (!seen.isWhole && picture.lamps[shared].pointCount <= FewLamps);
+        const bool fits = seen.box.Size().x <= seen.group.Size().x;
+        const bool isShared = distant ? fits : !seen.isWhole && picture.lamps[shared].pointCount <= FewLamps;
         const uint32_t lamps = isShared ? WithoutHidden(shared, seen.box, picture)
-                                        : light(seen.box, CellPicture::MostPoints, seen.isWhole ? BodyDepth : INFINITY);
+                                        : light(seen.box, distant ? CellPicture::MostPointsFar : CellPicture::MostPoints,
+                                                seen.isWhole ? BodyDepth : INFINITY);
         chunk.lamps = WithoutDark(lamps, seen, picture);
     }
     picture.views.push_back({first, static_cast<uint32_t>(picture.chunks.size())});
+}
+
+/// How coarse a part of a large grid is drawn whose nearest cell has so many pixels: 0 as long as it has no coarser shape.
+int CellScene::LevelOf(CellRenderer& grid, CellRenderer::Part& part, float pixels)
+{
+    int level = 0;
+    for (float most = CellPicture::FarPixels; level < CellRenderer::Part::Levels; ++level, most /= 2)
+        if (pixels >= (part.level > level ? most * Slack : most))
+            break;
+    part.level = level;
+    if (level == 0)
+        return 0;
+    if (part.coarse[level - 1].isStale && part.stillFrames++ >= FramesAtRest && wanted.size() < MostCoarse)
+        wanted.push_back({&grid, &part, level});
+    while (level > 0 && !part.coarse[level - 1].faces)
+        --level;
+    return level;
+}
+
+void CellScene::MakeCoarse()
+{
+    Jobs::For(static_cast<int>(wanted.size()), 1, [&](int i) { wanted[i].grid->MakeCoarse(*wanted[i].part, wanted[i].level); });
+    wanted.clear();
 }
 
 CellPicture::Lamps CellScene::Light(const FrameDescription& frame, const Bounds& box, int mostPoints, float deepest) const

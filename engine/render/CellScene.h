@@ -46,6 +46,7 @@ private:
         Bounds box;
         Bounds surface; ///< of those faces, in cells
         bool isWhole;   ///< all of a small grid, not one of its chunks
+        float edge;     ///< in cells
     };
 
     void FollowWalls(const std::vector<CellRenderer*>& inPlace);
@@ -57,6 +58,8 @@ private:
     static uint8_t Facing(const Sight& sight, const CellRenderer::Reaches& reaches, const Mat4& toWorld, Vec3 eye);
     static void AddRuns(const Candidate& seen, CellPicture& picture, CellPicture::Chunk& chunk);
     void Show(const FrameDescription& frame, int view, CellPicture& picture);
+    int LevelOf(CellRenderer& grid, CellRenderer::Part& part, float pixels);
+    void MakeCoarse();
 
     AirMap air;
     Lamplight light;
@@ -70,6 +73,14 @@ private:
     std::vector<uint16_t> suns;
     std::vector<Candidate> candidates;
     int mayMake = 0; ///< see `CellRenderer::Whole`
+
+    /// Parts that will be drawn coarser.
+    struct Wanted {
+        CellRenderer* grid;
+        CellRenderer::Part* part;
+        int level;
+    };
+    std::vector<Wanted> wanted;
 };
 
 } // namespace Engine

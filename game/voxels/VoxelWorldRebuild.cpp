@@ -188,7 +188,7 @@ void VoxelWorld::EnsurePicture()
         picture = Object().Add<CellRenderer>();
         picture->material = Material();
         picture->Resize(Dims, voxelSize, ChunkSize);
-        picture->SetSolid(&solid->Grid());
+        picture->SetSolid(&solid->Grid(), outsideSolid);
     }
 }
 
