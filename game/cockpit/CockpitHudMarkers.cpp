@@ -109,7 +109,7 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
     const auto leaveHelp = [&](float aside) {
         const float middle = help.y + help.height / 2, away = (help.height + space) / 2;
         if (aside - halfWidth < help.width / 2 && std::abs(label.y - middle) < away)
-            label.y = middle + (label.y < middle || Controls::Pad::OnPhone ? -away : away); // there, the radar follows at once
+            label.y = middle + (label.y < middle ? -away : away);
     };
     if (Controls::Pad::OnPhone) { // between the thumbs, and above the radar
         within(PhoneLayout::BetweenThumbs(2.0f * centre) / 2);

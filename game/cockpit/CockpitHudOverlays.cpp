@@ -96,6 +96,7 @@ void CockpitHud::Gui()
 void CockpitHud::DrawHelp()
 {
     constexpr Color Help{0.7f, 0.9f, 1, 0.85f};
+    constexpr float PhoneHelpAt = 156; // above the crosshair, since there is no room below it
     const bool early = Time::Now() - startTime < HelpSeconds;
     std::string text;
     if (Controls::Pad::Using() == Controls::Pad::Hands::Fingers) {
@@ -121,7 +122,8 @@ void CockpitHud::DrawHelp()
     const Vec2 size = Gui::Measure(text, style, width);
     const float height = size.y;
     const float crosshair = (holo->Centre().y + 45 * holo->Scale()) / Gui::Scale(); // its lower end
-    const float top = std::max(NavRadar::TopOfNotices(*holo) / Gui::Scale() - height, crosshair);
+    const float top = Controls::Pad::OnPhone ? PhoneHelpAt * u / Gui::Scale()
+                                             : std::max(NavRadar::TopOfNotices(*holo) / Gui::Scale() - height, crosshair);
     WithShadow({(Gui::Width() - width) / 2, top, width, height}, text, style, Help);
     if (!text.empty())
         help = {holo->Centre().x - Gui::Scale() * size.x / 2, Gui::Scale() * top, Gui::Scale() * size.x, Gui::Scale() * height};

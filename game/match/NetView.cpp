@@ -434,6 +434,8 @@ void NetView::Gui()
         DrawRoom(*match);
     else
         DrawFront(*match);
+    if (Pad::OnPhone && focus != Field::None) // whose keyboard may hide the field itself
+        TextField({500, 16, 600, 90}, focus, focus == Field::Name ? nameText : addressText);
 }
 
 } // namespace Korvane::Net
