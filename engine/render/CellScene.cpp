@@ -270,15 +270,16 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
             add(*whole, grid.AllReaches(), grid.WorldBounds(), edge, true);
             continue;
         }
-        const float pixels = grid.cellSize * view.projection[1][1] * static_cast<float>(frame.size.y) * frame.scale * 0.5f;
+        const float height = view.castersOnly ? CellPicture::ShadowSize : static_cast<float>(frame.size.y) * frame.scale,
+                    pixels = grid.cellSize * view.projection[1][1] * height * 0.5f;
         for (CellRenderer::Part& part : grid.parts) {
             if (part.shown.empty())
                 continue;
             const Bounds box = BoxOf(toWorld, part.Cells(grid.chunkSize));
             if (!sight.Sees(box) || !view.Sees(box.Grown(Inside)))
                 continue;
-            const int level =
-                view.castersOnly || !grid.solid ? 0 : LevelOf(grid, part, pixels / std::sqrt(box.SquaredDistance(view.position)));
+            const float away = isParallel ? 1 : std::sqrt(box.SquaredDistance(view.position));
+            const int level = grid.solid ? LevelOf(grid, part, pixels / away, view.castersOnly) : 0;
             if (level > 0) {
                 add(part.coarse[level - 1].faces, part.reaches[level - 1], box, edge * CellRenderer::Part::Chunks);
                 continue;
@@ -329,17 +330,20 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
 }
 
 /// How coarse a part of a large grid is drawn whose nearest cell has so many pixels: 0 as long as it has no coarser shape.
-int CellScene::LevelOf(CellRenderer& grid, CellRenderer::Part& part, float pixels)
+int CellScene::LevelOf(CellRenderer& grid, CellRenderer::Part& part, float pixels, bool castersOnly)
 {
     int level = 0;
     for (float most = CellPicture::FarPixels; level < CellRenderer::Part::Levels; ++level, most /= 2)
-        if (pixels >= (part.level > level ? most * Slack : most))
+        if (pixels >= (part.level > level && !castersOnly ? most * Slack : most))
             break;
-    part.level = level;
+    if (!castersOnly)
+        part.level = level;
     if (level == 0)
         return 0;
-    if (part.coarse[level - 1].isStale && part.stillFrames++ >= FramesAtRest && wanted.size() < MostCoarse)
+    if (part.coarse[level - 1].isStale && part.stillFrames++ >= FramesAtRest && wanted.size() < MostCoarse) {
         wanted.push_back({&grid, &part, level});
+        part.stillFrames = 0; // no other view may ask for it, too
+    }
     while (level > 0 && !part.coarse[level - 1].faces)
         --level;
     return level;

@@ -58,7 +58,7 @@ private:
     static uint8_t Facing(const Sight& sight, const CellRenderer::Reaches& reaches, const Mat4& toWorld, Vec3 eye);
     static void AddRuns(const Candidate& seen, CellPicture& picture, CellPicture::Chunk& chunk);
     void Show(const FrameDescription& frame, int view, CellPicture& picture);
-    int LevelOf(CellRenderer& grid, CellRenderer::Part& part, float pixels);
+    int LevelOf(CellRenderer& grid, CellRenderer::Part& part, float pixels, bool castersOnly);
     void MakeCoarse();
 
     AirMap air;

@@ -57,17 +57,19 @@ private:
     struct Chunk {
         Ref<SceneObject> root;
         Bounds bounds;
+        Vec3 front{0};     ///< that all of them have; none: they are seen from all sides
+        float wall = 1e9f; ///< metres along it to the lowest of what they hang on
         std::array<Batch, BucketCount> large, small;
         std::vector<Island> islands;
     };
 
     void Build(const FloatingCityBlueprint& blueprint, const std::vector<Ref<SceneObject>>& detachableRoots);
     void BuildChunk(SceneObject& root, const std::string& name, const FloatingCityBlueprint& blueprint,
-                    const std::vector<int>& islands);
+                    const std::vector<int>& islands, Vec3 front = Vec3{0});
     static Run TakeOver(const FloatingCityBlueprint& blueprint, const FloatingCityBlueprint::Tier2Island& island, bool small,
                         std::vector<uint32_t>& indices, std::vector<FloatingCityBlueprint::Vertex>& vertices);
     void KnockOff(Chunk& chunk, Island& island, int& debris);
-    void ShowNearOnes();
+    void ShowFacingOnes();
     void ChaseBeacons();
 
     std::vector<Chunk> chunks;
