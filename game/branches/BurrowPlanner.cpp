@@ -154,7 +154,7 @@ private:
             return;
         b.shards.push_back(p + Dir(deg + 120) * (0.4f * r) - Vec3{0, 0.45f * r * ys, 0});
         if (deep)
-            b.gate = {p, WayToEnd(), "TunnelPrototype", "DEEP BURROWS", DeepGateShards};
+            b.gate = {p, WayToEnd(), "TunnelPrototype", "DEEP BURROWS", DeepGateShards, nodes.end()[-2].pos, nodes.end()[-3].pos};
     }
 
     /// A way around from the first chamber to the last, blocked where it ends.

@@ -57,6 +57,7 @@ struct GateSpec {
     Vec3 pos, facing;
     std::string scene, label;
     int shards = 0;
+    Vec3 back{0}, wayOut{0}; ///< where one comes back to, before the rubble that closed the way, and what one looks at there
 };
 
 /// One world of cells, and all that is to stand in it.

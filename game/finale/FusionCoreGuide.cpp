@@ -67,7 +67,7 @@ Goal Next(Vec3 from)
     if (allLocked)
         return {};
     if (const auto* key = Nearest(AnchorKey::Active, from, [](const AnchorKey& one) { return one.IsWanted(); }))
-        return {key->Pose().Position(), key->Label(), CodeShard::Gold};
+        return PastRubble(from, {key->Pose().Position(), key->Label(), CodeShard::Gold});
     for (const Ref<SectorGate>& gate : SectorGate::Active)
         if (gate && gate->sceneName == "CampaignHive" && gate->IsActive() && !gate->IsDeactivated())
             return PastRubble(from, ToHive(*gate));

@@ -210,10 +210,9 @@ private:
     {
         ++R.gates;
         if (campaign && gate.scene == "TunnelPrototype") {
-            const Vec3 at = VoxelWorld::EnsureOpenAir(gate.pos, 1.3f, 6), way = Normalised(gate.facing);
+            const Vec3 at = VoxelWorld::EnsureOpenAir(gate.pos, 1.3f, 6), back = VoxelWorld::EnsureOpenAir(gate.back, 1.2f, 6);
             SectorGate::Create(root, at, gate.facing, "CampaignHive", "INSECT TUNNELS · HIVE-MOTHER LAIR", 0, "from_vault_deep");
-            CampaignSpawnPoint::Create(root, "from_hive_bottom", VoxelWorld::EnsureOpenAir(at - way * 5.5f, 1.2f, 6),
-                                       LookRotation(-way));
+            CampaignSpawnPoint::Create(root, "from_hive_bottom", back, LookRotation(gate.wayOut - back));
         } else if (campaign && gate.scene == "FacilityPrototype") {
             SectorGate::Create(root, gate.pos, gate.facing, "CampaignGauntlet", "UPPER GAUNTLET ACCESS", 0, "from_vault_top",
                                true);
