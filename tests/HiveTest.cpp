@@ -156,6 +156,7 @@ TEST(Hive, TheMarkerNamesTheSealThatClosesTheWay)
     EXPECT_EQ(PastRubble(Zero, mother).label, "SHOOT THROUGH CHITIN SEAL");
     EXPECT_EQ(PastRubble({0, 0, 25}, mother).label, mother.label) << "past it";
     EXPECT_EQ(PastRubble({0, 0, -15}, mother).label, mother.label) << "still far away";
+    EXPECT_EQ(PastRubble({20, 0, 5}, mother).label, mother.label) << "on another way";
 }
 
 TEST(Hive, IsLeftPastItsMother)

@@ -120,16 +120,16 @@ Goal NextInCity(Vec3 from)
 
 Goal PastRubble(Vec3 from, const Goal& goal)
 {
-    constexpr float SeenFrom = 30, BeforeGoal = 40;
+    constexpr float SeenFrom = 30, BeforeGoal = 40, Aside = 8; // else it closes another way
     const ScanTarget* wall = nullptr;
     float nearest = SeenFrom;
     for (const Ref<ScanTarget>& mark : ScanTarget::All) {
         if (!mark || mark->kind != ScanKind::WeakWall)
             continue;
         const Vec3 at = mark->Position(), way = goal.at - from;
-        const bool isBetween = glm::dot(at - from, way) > 0 && glm::dot(goal.at - at, way) > 0;
-        if (const float away = glm::distance(at, from);
-            isBetween && away < nearest && glm::distance(at, goal.at) < BeforeGoal) {
+        const float along = glm::dot(at - from, way) / std::max(glm::dot(way, way), 1.0f), away = glm::distance(at, from);
+        if (along > 0 && along < 1 && glm::distance(from + way * along, at) < Aside && away < nearest &&
+            glm::distance(at, goal.at) < BeforeGoal) {
             wall = mark.Get();
             nearest = away;
         }
