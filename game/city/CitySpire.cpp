@@ -24,8 +24,9 @@ void BuildSpireAndMissionCore(City& city)
     ReactorCore& node = ReactorCore::Build(city.root, {-2.5f, 174.3f, 2.5f}, 2);
     node.Object().SetName("ULMEC Transmission Node");
     city.report.worlds.push_back(node.Object().Get<Voxels::VoxelWorld>());
+    SceneObject& guards = SceneObject::Create("SpireGuards", city.root);
     city.mission.SetTransmissionNode(node, AddShield(city.root, "ULMECTransmissionShield", node.Center(), {11, 0.45f, 11}),
-                                     SceneObject::Create("SpireGuards", city.root));
+                                     guards);
     city.lamps.Add(AddPointLight(city.root, "SpireNodeLight", node.Center() + 6.0f * Up, {0.68f, 0.18f, 1, 1}, 25, 42));
 }
 
