@@ -9,6 +9,13 @@
 
 namespace Engine {
 
+namespace {
+
+/// Without asking for the shape of what doesn't turn.
+Vec3 VelocityOf(const LooseBody& body, Vec3 at) { return body.Spin() == Zero ? body.Velocity() : body.PointVelocity(at); }
+
+} // namespace
+
 LooseBody::LooseBody() : piece(std::make_unique<LoosePiece>()) {}
 LooseBody::~LooseBody() = default;
 
@@ -67,11 +74,11 @@ void LooseBody::FindContacts(const LooseBody* with, float seconds, std::vector<B
         Approach(collider, flight, contacts);
         if (arrives) // the solver means it to move on from here
             for (size_t i = first; i < contacts.size(); ++i)
-                contacts[i].distance += glm::dot(with->PointVelocity(contacts[i].point), contacts[i].normal) * seconds;
+                contacts[i].distance += glm::dot(VelocityOf(*with, contacts[i].point), contacts[i].normal) * seconds;
         const auto deepest =
             std::min_element(contacts.begin() + first, contacts.end(), [](auto& a, auto& b) { return a.distance < b.distance; });
         if (deepest != contacts.end() && deepest->distance < Touching) {
-            const Vec3 its = with ? with->PointVelocity(deepest->point) : Zero;
+            const Vec3 its = with ? VelocityOf(*with, deepest->point) : Zero;
             const float closing = glm::dot(its - PointVelocity(deepest->point), deepest->normal);
             touches.push_back(
                 {&piece->shape.SolidOf(*deepest->ball), &collider, deepest->point, deepest->normal, std::max(0.0f, closing)});

@@ -103,10 +103,14 @@ void LooseContacts::processCollision(const btCollisionObjectWrapper*, const btCo
     HandOver(info.m_timeStep);
 }
 
+/// A kinematic body's colliders hold others. Its own shape would take 30 ms for a falling tower, and tells no more than about
+/// which point it turns.
+static bool NeedsShape(const LooseBody& body) { return !body.IsKinematic() || body.Spin() != Zero; }
+
 void LooseContacts::GetReady()
 {
     for (const btCollisionObject* object : {&first, &second})
-        if (const LooseBody* body = BodyOf(*object))
+        if (const LooseBody* body = BodyOf(*object); body && NeedsShape(*body))
             body->Piece();
 }
 

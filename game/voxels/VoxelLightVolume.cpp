@@ -208,11 +208,18 @@ void VoxelLightVolume::MarkDirtyBounds(const Bounds& bounds, int reach)
     const auto cell = [&](Vec3 place) {
         return Int3(glm::clamp(glm::floor((place - grid.origin) / grid.cellSize), Vec3{0}, Vec3(grid.dims - 1)));
     };
-    const Int3 low = cell(bounds.min), high = cell(bounds.max);
-    pendingMin = hasDirty ? glm::min(pendingMin, low) : low;
-    pendingMax = hasDirty ? glm::max(pendingMax, high) : high;
-    pendingReach = std::max(pendingReach, reach);
-    hasDirty = true;
+    Change next{glm::max(cell(bounds.min) - reach, Int3{0}), glm::min(cell(bounds.max) + reach, grid.dims - 1), reach};
+    // Where a hall comes down, things change at all its ends. One box around all of them would be all of the hall, and who shoots
+    // meanwhile would wait 25 ms for it.
+    constexpr size_t MostWaiting = 8;
+    std::erase_if(changes, [&](const Change& other) {
+        const Change both{glm::min(next.min, other.min), glm::max(next.max, other.max), std::max(next.reach, other.reach)};
+        const bool joins = changes.size() >= MostWaiting || both.Cells() <= next.Cells() + other.Cells();
+        if (joins)
+            next = both;
+        return joins;
+    });
+    changes.push_back(next);
 }
 
 void VoxelLightVolume::InvalidateWorldBounds(const Bounds& bounds, int reach)
@@ -226,14 +233,11 @@ void VoxelLightVolume::InvalidateWorldRegion(Vec3 centre, float radius, int reac
     InvalidateWorldBounds(Bounds::Around(centre, Vec3{radius}), reach);
 }
 
-/// What changed, with the cells around it that its light reaches, or reached: else the glow of a lamp that is gone would
-/// stay on the walls farther off.
-Job VoxelLightVolume::RelightDirtyBox(bool track, Jobs::Priority priority)
+Job VoxelLightVolume::RelightNext(bool track, Jobs::Priority priority)
 {
-    hasDirty = false;
-    const int reach = std::exchange(pendingReach, 0);
-    const Int3 low = glm::max(pendingMin - reach, Int3{0}), high = glm::min(pendingMax + reach, grid.dims - 1);
-    return ScheduleBoxJobs({low, high - low + 1}, CollectStaticWorlds(), reach, track, priority);
+    const Change next = changes.front();
+    changes.erase(changes.begin());
+    return ScheduleBoxJobs({next.min, next.max - next.min + 1}, CollectStaticWorlds(), next.reach, track, priority);
 }
 
 void VoxelLightVolume::LateUpdate()
@@ -249,11 +253,15 @@ void VoxelLightVolume::LateUpdate()
             return;
         FinishRunning();
     }
-    if (uploadPending) {
+    // Changes that wait for each other are shown together.
+    const bool isLate = Time::Unscaled() >= nextUpdateAt;
+    if (uploadPending && (isLate || changes.empty())) {
         Upload();
         nextUpdateAt = Time::Unscaled() + RelightSeconds;
-    } else if (hasDirty && Time::Unscaled() >= nextUpdateAt) {
-        activeJob = RelightDirtyBox(true, Jobs::Priority::Background);
+    } else if (!changes.empty() && (isLate || uploadPending)) {
+        if (!uploadPending)
+            nextUpdateAt = Time::Unscaled() + RelightSeconds;
+        activeJob = RelightNext(true, Jobs::Priority::Background);
         jobRunning = stampRunning = true;
     }
 }
@@ -283,8 +291,8 @@ void VoxelLightVolume::RebuildDirtyNow()
     if (!initialized)
         return;
     FinishRunning();
-    if (hasDirty) {
-        RelightDirtyBox(false, Jobs::Priority::Normal).Complete();
+    while (!changes.empty()) {
+        RelightNext(false, Jobs::Priority::Normal).Complete();
         uploadPending = true;
     }
     if (uploadPending)
@@ -334,7 +342,8 @@ void VoxelLightVolume::Disabled()
 void VoxelLightVolume::Release()
 {
     Disabled();
-    initialized = hasDirty = false;
+    initialized = false;
+    changes.clear();
     grid = {};
     texture = nullptr;
 }

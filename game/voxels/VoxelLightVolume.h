@@ -52,7 +52,7 @@ public:
     Color SampleWorldLight(Vec3 worldPos);
     float CellSize() const { return grid.cellSize; }
     Int3 GridDims() const { return grid.dims; }
-    bool HasPendingWork() const { return hasDirty || jobRunning; }
+    bool HasPendingWork() const { return !changes.empty() || jobRunning; }
 
 protected:
     void LateUpdate() override;
@@ -61,6 +61,18 @@ protected:
 
 private:
     using Worlds = std::vector<Ref<VoxelWorld>>;
+    /// Cells whose light must be computed anew: those that changed, and those around them that light from there reaches, or
+    /// reached: else the glow of a lamp that is gone would stay on the walls farther off.
+    struct Change {
+        Int3 min{0}, max{0};
+        int reach = 0;
+
+        int Cells() const
+        {
+            const Int3 size = max - min + 1;
+            return size.x * size.y * size.z;
+        }
+    };
     static Worlds CollectStaticWorlds();
     static Bounds Built(VoxelWorld& world); ///< where it stood when it was built
     static void FinishStampOf(const VoxelWorld& world);
@@ -70,7 +82,7 @@ private:
     void MarkDirtyBounds(const Bounds& bounds, int reach);
     /// The whole chain over a box of cells: clear, stamp every world, seeds, steps of light, texels.
     Job ScheduleBoxJobs(LightBox box, const Worlds& worlds, int propagateSteps, bool track, Jobs::Priority priority);
-    Job RelightDirtyBox(bool track, Jobs::Priority priority);
+    Job RelightNext(bool track, Jobs::Priority priority);
     void FinishRunning();
     void Upload();
 
@@ -78,9 +90,8 @@ private:
     std::vector<Vec4> giPalette, giBackup, giNoCore;
     std::map<const VoxelPaletteEntry*, std::vector<Vec4>> giOwn; ///< of worlds whose materials look their own way
     std::shared_ptr<Texture> texture;
-    bool initialized = false, hasDirty = false, jobRunning = false, uploadPending = false;
-    Int3 pendingMin{0}, pendingMax{0};
-    int pendingReach = 0;
+    bool initialized = false, jobRunning = false, uploadPending = false;
+    std::vector<Change> changes; ///< oldest first
     float nextUpdateAt = 0;
     Job activeJob, activeStampJob;
     std::vector<const VoxelWorld*> activeWorlds; ///< compared only, never followed
