@@ -118,6 +118,7 @@ Debris& VoxelDebrisPool::Create()
     object.SetLayer(KorvaneLayers::Debris);
 
     auto& renderer = object.Add<MeshRenderer>();
+    renderer.castsShadows = false; // hundreds fly at a time, and each would have a part of all shadow maps drawn anew
     renderer.mesh = cube;
     renderer.material = KorvaneMaterials::Voxel();
 
