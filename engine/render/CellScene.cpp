@@ -145,7 +145,8 @@ void CellScene::FollowWalls(const std::vector<CellRenderer*>& inPlace)
         const std::vector<CellRenderer::CellBox> renewed = std::exchange(grid->renewed, {});
         for (const auto& box : renewed)
             shadows.Changed(
-                Bounds{Vec3(box.min) * grid->cellSize, Vec3(box.end) * grid->cellSize}.Transformed(grid->Pose().ToWorld()));
+                Bounds{Vec3(box.min) * grid->cellSize, Vec3(box.end) * grid->cellSize}.Transformed(grid->Pose().ToWorld()),
+                grid->standsStill);
         if (!grid->solid || Breadth(*grid) < WallSize)
             continue;
         const auto [known, isNew] = standing.try_emplace(grid->Number());
@@ -236,7 +237,8 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
     for (size_t i = 0; i < grids.size(); ++i) {
         CellRenderer& grid = *grids[i];
         if (!picture.bodies[i].shader || !(view.mask >> grid.Object().Layer() & 1) ||
-            (view.castersOnly && !(grid.castsShadows && view.ShowsShadowOf(grid.WorldBounds()))) ||
+            (view.castersOnly &&
+             !(grid.castsShadows && grid.standsStill == view.standing && view.ShowsShadowOf(grid.WorldBounds()))) ||
             !view.Sees(grid.WorldBounds()))
             continue;
         const float away = glm::distance(grid.Pose().Position(), view.position);

@@ -78,6 +78,7 @@ struct ViewDescription {
     std::array<Vec4, 6> planes{}; ///< left, right, bottom, top, near, far; inside is positive
     int mask = -1;
     bool castersOnly = false; ///< only meshes that cast shadows, drawn with `GraphicsDevice::DrawDepth`
+    bool standing = false;    ///< of these, what stands still (`Renderer::standsStill`); else what doesn't
     float smallestCaster = 0; ///< metres; what is smaller throws no shadow that this view would show
     Camera::Clear clear = Camera::Clear::Color;
     Color background{0, 0, 0, 1};

@@ -60,7 +60,8 @@ void FrameWriter::Sort(ViewDescription& view, int number)
         if (!forThisOne && (thing.onlyView >= 0 || !(view.mask >> thing.layer & 1)))
             continue;
         const Queue queue = thing.material->File()->queue;
-        if (view.castersOnly && (!thing.casts || queue != Queue::Opaque || !view.ShowsShadowOf(thing.bounds)))
+        if (view.castersOnly &&
+            (!thing.casts || thing.standsStill != view.standing || queue != Queue::Opaque || !view.ShowsShadowOf(thing.bounds)))
             continue;
         if (!forThisOne && (!view.Sees(thing.bounds) || (queue != Queue::Overlay && cells && cells->Hides(number, thing.bounds))))
             continue;

@@ -21,7 +21,7 @@ struct Drawable {
     const ShaderValues* overrides = nullptr;
     Bounds bounds;
     int layer = 0, order = 0;
-    bool casts = false;
+    bool casts = false, standsStill = false;
     bool lamps = false;   ///< drawn as if lamps lit it, even where none does
     int onlyView = -1;    ///< −1: every view that sees its layer and its place
     Mesh* mesh = nullptr; ///< with its pose, or

@@ -17,6 +17,7 @@ void MeshRenderer::Describe(FrameWriter& writer)
                 .layer = Object().Layer(),
                 .order = order,
                 .casts = castsShadows,
+                .standsStill = standsStill,
                 .mesh = mesh.get(),
                 .pose = &Pose().ToWorld()});
 }

@@ -17,6 +17,7 @@ public:
     std::shared_ptr<Material> material;
     ShaderValues overrides; ///< values of this renderer alone, before the material's
     bool castsShadows = true, receivesShadows = true;
+    bool standsStill = false; ///< its shadow is kept (see `ShadowPlan`, which tells)
 
     virtual Bounds WorldBounds() const = 0;
 

@@ -1,6 +1,7 @@
 #include "engine/render/ShadowPlan.h"
 
 #include "engine/core/SceneObject.h"
+#include "engine/physics/MovingBody.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/ShaderFile.h"
 
@@ -36,6 +37,14 @@ Mat4 SunProjection(float reach)
     return m;
 }
 
+/// Its number: shadows come before what the cameras see.
+int Add(const ViewDescription& view, FrameDescription& frame)
+{
+    const auto place = std::ranges::find(frame.views, false, &ViewDescription::castersOnly) - frame.views.begin();
+    frame.views.insert(frame.views.begin() + place, view);
+    return static_cast<int>(place);
+}
+
 /// The tiles that a part of a map touches, with a pixel around it, since a look reads its neighbours, too.
 struct TileRange {
     Int2 first, last;
@@ -63,9 +72,11 @@ void ShadowPlan::Describe(FrameDescription& frame, CellPicture& picture)
         return;
     }
     picture.hasShadows = true;
-    FollowCasters();
-    for (Map& map : maps)
-        Draw(map, frame, picture);
+    FollowCasters(frame);
+    mayRenew = 1;
+    for (size_t i = 0; i < maps.size(); ++i) // each begins in its turn
+        Draw(maps[(frames + i) % maps.size()], frame, picture);
+    mayRenew = 1;
     Draw(successor, frame, picture);
     Ask(picture);
     changes.clear();
@@ -86,7 +97,8 @@ void ShadowPlan::Learn(CellPicture& picture)
 void ShadowPlan::Ask(CellPicture& picture)
 {
     const auto settled = std::ranges::find_if(maps, [&](const Map& map) {
-        return map.lamp && map.stale.empty() && map.learned < CellPicture::ShadowTiles && frames > map.changedIn + FramesToSettle;
+        return map.lamp && map.staleStanding.empty() && map.learned < CellPicture::ShadowTiles &&
+               frames > map.changedIn + FramesToSettle;
     });
     if (sun || settled == maps.end())
         return;
@@ -105,24 +117,34 @@ void ShadowPlan::Draw(Map& map, FrameDescription& frame, CellPicture& picture)
     CellPicture::Shadow& shadow = picture.shadows[map.layer];
     shadow.toMap = map.view.viewProjection;
     shadow.offset = map.offset;
-    if (map.stale.empty())
+    if (!map.staleStanding.empty() && (map.staleStanding.front().isUrgent || mayRenew-- > 0))
+        Renew(map, frame, shadow);
+    if (!map.stale.Any())
         return;
-    const Area stale = map.stale.front();
-    // Most of what moves under a spot may throw its shadow a picture later: nobody sees that, and it saves a fifth of a great
-    // hall's time.
-    shadow.mayWait = sun ? &map == &successor : !stale.isUrgent;
-    map.stale.erase(map.stale.begin());
+    shadow.view = Add(map.view, frame);
+    shadow.renewed = std::exchange(map.stale, {});
+    // Most of what moves may throw its shadow a picture later: nobody sees that, and it saves a fifth of a great hall's time.
+    shadow.mayWait = !std::exchange(map.isUrgent, false);
+}
+
+/// Has a part of the shadows that are kept drawn anew.
+void ShadowPlan::Renew(Map& map, FrameDescription& frame, CellPicture::Shadow& shadow)
+{
+    const Area area = map.staleStanding.front();
+    map.staleStanding.erase(map.staleStanding.begin());
+    map.stale.Add(area.from, area.to);
+    map.isUrgent |= area.isUrgent;
     ViewDescription view = map.view;
+    view.standing = true;
     const Mat4 rows = glm::transpose(view.viewProjection);
-    view.planes[0] = rows[0] - rows[3] * stale.from.x;
-    view.planes[1] = rows[3] * stale.to.x - rows[0];
-    view.planes[2] = rows[1] - rows[3] * stale.from.y;
-    view.planes[3] = rows[3] * stale.to.y - rows[1];
+    view.planes[0] = rows[0] - rows[3] * area.from.x;
+    view.planes[1] = rows[3] * area.to.x - rows[0];
+    view.planes[2] = rows[1] - rows[3] * area.from.y;
+    view.planes[3] = rows[3] * area.to.y - rows[1];
     const auto pixel = [](Vec2 at) { return (at * 0.5f + 0.5f) * static_cast<float>(CellPicture::ShadowSize); };
-    shadow.from = glm::max(Int2(glm::floor(pixel(stale.from))), Int2(0));
-    shadow.to = glm::min(Int2(glm::ceil(pixel(stale.to))), Int2(CellPicture::ShadowSize));
-    shadow.view = static_cast<int>(std::count_if(frame.views.begin(), frame.views.end(), [](auto& v) { return v.castersOnly; }));
-    frame.views.insert(frame.views.begin() + shadow.view, view);
+    shadow.from = glm::max(Int2(glm::floor(pixel(area.from))), Int2(0));
+    shadow.to = glm::min(Int2(glm::ceil(pixel(area.to))), Int2(CellPicture::ShadowSize));
+    shadow.standingView = Add(view, frame);
 }
 
 void ShadowPlan::Publish() const
@@ -210,11 +232,12 @@ void ShadowPlan::AimSun(const LampDescription& lamp, Vec3 eye)
     if (leapt || successor.lamp || farthest == SunStep)
         return;
     aim(successor, SunReach[succeeds]);
-    successor.stale.clear();
+    successor.stale = {};
+    successor.staleStanding.clear();
     constexpr float Edge = 2.0f / Tiles;
     for (int y = 0; y < Tiles; ++y)
         for (int x = 0; x < Tiles; ++x)
-            successor.stale.push_back({Vec2(x, y) * Edge - 1.0f, Vec2(x + 1, y + 1) * Edge - 1.0f});
+            successor.staleStanding.push_back({Vec2(x, y) * Edge - 1.0f, Vec2(x + 1, y + 1) * Edge - 1.0f});
     tilesLeft = Tiles * Tiles;
 }
 
@@ -228,19 +251,19 @@ void ShadowPlan::Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& 
     view.nearest = Nearest;
     view.Aim(from, turn, projection);
     if (map.lamp != lamp || view.viewProjection != map.view.viewProjection) {
-        map.stale.assign(1, {Vec2(-1), Vec2(1)});
-        map.stale.front().isUrgent = true;
-        Forget(map, map.stale.front());
+        map.staleStanding.assign(1, {Vec2(-1), Vec2(1)});
+        map.staleStanding.front().isUrgent = true;
+        Forget(map, map.staleStanding.front());
     }
     map.lamp = lamp;
     map.view = view;
     map.offset = std::max(Pixels * widest / CellPicture::ShadowSize, 0.05f);
 }
 
-void ShadowPlan::FollowCasters()
+void ShadowPlan::FollowCasters(const FrameDescription& frame)
 {
     ++frames;
-    for (const Renderer* renderer : Renderer::All()) {
+    for (Renderer* renderer : Renderer::All()) {
         if (!renderer->castsShadows || !renderer->IsActive() || renderer->IsCondemned() || !renderer->material ||
             !renderer->material->File() || renderer->material->File()->queue != ShaderFile::Queue::Opaque)
             continue;
@@ -248,20 +271,23 @@ void ShadowPlan::FollowCasters()
         const Vec3 size = place.Size();
         if (std::max({size.x, size.y, size.z}) < SmallestCaster)
             continue;
-        const auto [known, isNew] = casters.try_emplace(renderer->Number(), Caster{place, frames});
+        const auto [known, isNew] = casters.try_emplace(renderer->Number(), Caster{place, false, frames});
         Caster& caster = known->second;
         caster.seenIn = frames;
         if (!isNew && ThrowsTheSameShadow(caster.place, place))
             continue;
-        const Vec3 byMin = place.min - caster.place.min, byMax = place.max - caster.place.max;
-        changes.push_back({caster.place, byMin, byMax});
-        changes.push_back({place, byMin, byMax});
+        const bool isSeen = std::ranges::any_of(frame.views, [&](const ViewDescription& view) { return view.Sees(place); });
+        const Vec3 byMin = isSeen ? place.min - caster.place.min : Zero, byMax = isSeen ? place.max - caster.place.max : Zero;
+        if (!isNew)
+            changes.push_back({caster.place, caster.standsStill, byMin, byMax});
         caster.place = place;
+        caster.standsStill = renderer->standsStill = isNew && !renderer->Object().GetInParents<MovingBody>();
+        changes.push_back({place, caster.standsStill, byMin, byMax});
     }
     std::erase_if(casters, [&](auto& entry) {
         const bool gone = entry.second.seenIn != frames;
         if (gone)
-            Changed(entry.second.place);
+            Changed(entry.second.place, entry.second.standsStill);
         return gone;
     });
 }
@@ -318,21 +344,27 @@ void ShadowPlan::Touch(Map& map, const Change& change) const
     Area area(OnScreen(map.view.viewProjection, place, Nearest));
     if (area.IsEmpty())
         return;
-    Forget(map, area);
+    if (change.standing)
+        Forget(map, area);
     // What falls away from its lamp would lie in the shadow that it threw before.
     const Vec3 away = Normalised(place.Centre() - map.view.position);
     area.isUrgent = std::max(glm::dot(change.byMin, away), glm::dot(change.byMax, away)) > map.offset * 0.5f;
+    if (!change.standing) {
+        map.stale.Add(area.from, area.to);
+        map.isUrgent |= area.isUrgent;
+        return;
+    }
     // Things far from each other wait for their turn, unless there are so many that their shadows would lag behind.
     constexpr size_t MostWaiting = 8;
-    const auto near = std::ranges::find_if(map.stale, [&](const Area& other) { return other.Touches(area); });
-    if (near != map.stale.end())
+    const auto near = std::ranges::find_if(map.staleStanding, [&](const Area& other) { return other.Touches(area); });
+    if (near != map.staleStanding.end())
         near->Add(area);
-    else if (map.stale.size() < MostWaiting)
-        map.stale.push_back(area);
+    else if (map.staleStanding.size() < MostWaiting)
+        map.staleStanding.push_back(area);
     else {
-        for (const Area& other : map.stale)
+        for (const Area& other : map.staleStanding)
             area.Add(other);
-        map.stale.assign(1, area);
+        map.staleStanding.assign(1, area);
     }
 }
 

@@ -5,15 +5,16 @@
 
 namespace Engine {
 
-/// Which lamps throw shadows, and what must be drawn for them. A map is drawn once; after that only the parts of it where
-/// something moved or was carved, one in each frame.
+/// Which lamps throw shadows, and what must be drawn for them. Most of what a lamp sees are walls, while drones fly about all the
+/// time: so the shadows of what stands still are kept, and what moves is drawn over a copy of them. They are drawn once; after
+/// that only parts of them where something was carved or went away, one in each frame.
 ///
 /// There are three maps: for as many spots, or for one sun, whose maps lie about the eye, each over a larger area. When the
 /// eye leaves the middle of one of these, its successor is drawn beside it, a tile in each frame, and then takes its place.
 class ShadowPlan {
 public:
     /// Something has another shape here than in the frame before.
-    void Changed(const Bounds& place) { changes.push_back({place}); }
+    void Changed(const Bounds& place, bool standsStill) { changes.push_back({place, standsStill}); }
     /// Adds a view to the frame for each map that has something to draw.
     void Describe(FrameDescription& frame, CellPicture& picture);
     /// The map in which to look for a lamp's shadows on a box, or −1.
@@ -38,7 +39,9 @@ private:
         uint32_t lamp = 0; ///< its id; 0: none
         ViewDescription view;
         float offset = 0;
-        std::vector<Area> stale; ///< longest first
+        PictureTiles stale;              ///< of all shadows together
+        bool isUrgent = false;           ///< the next picture needs them
+        std::vector<Area> staleStanding; ///< of those that are kept, longest first
 
         /// The depth that light reaches in each tile; 0: any.
         std::vector<float> farthest = std::vector<float>(CellPicture::ShadowTiles * CellPicture::ShadowTiles);
@@ -47,15 +50,18 @@ private:
     };
     struct Caster {
         Bounds place;
+        bool standsStill;
         uint32_t seenIn;
     };
     struct Change {
         Bounds place;
-        Vec3 byMin{0}, byMax{0}; ///< metres that a caster's corners have moved
+        bool standing;
+        Vec3 byMin{0}, byMax{0}; ///< metres that a caster's corners have moved where someone sees it
     };
 
     void Assign(const FrameDescription& frame);
     void Draw(Map& map, FrameDescription& frame, CellPicture& picture);
+    void Renew(Map& map, FrameDescription& frame, CellPicture::Shadow& shadow);
     void Learn(CellPicture& picture);
     void Ask(CellPicture& picture);
     /// For effects that look into the sampler `CoarseShadowMaps` themselves: the number of each layer's lamp as `ShadowLamps`,
@@ -64,7 +70,7 @@ private:
     void AimSpot(Map& map, const LampDescription& lamp);
     void AimSun(const LampDescription& lamp, Vec3 eye);
     void Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& projection, float widest);
-    void FollowCasters();
+    void FollowCasters(const FrameDescription& frame);
     bool ThrowsTheSameShadow(const Bounds& drawn, const Bounds& now) const;
     void Touch(Map& map, const Change& change) const;
     void Forget(Map& map, const Area& area) const;
@@ -75,6 +81,7 @@ private:
     int tilesLeft = 0;                            ///< of the successor
     std::unordered_map<uint32_t, Caster> casters; ///< by the renderer's number
     std::vector<Change> changes;
+    int mayRenew = 0; ///< maps of what stands still, in this frame: that takes long, and several are mostly stale together
     uint32_t frames = 0;
     bool sun = false;
 };

@@ -63,6 +63,7 @@ void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame)
     if (++frames % FramesBetweenTidying == 0)
         store.Tidy();
     hasShadows = picture.hasShadows;
+    store.BeginPicture();
     copyOf.clear();
     for (const CellPicture::Chunk& chunk : picture.chunks)
         copyOf.push_back(&store.Take(chunk.faces));
@@ -107,13 +108,27 @@ void CellPainter::PrepareNext(CellPicture& picture, const FrameDescription& fram
 
 void CellPainter::DrawShadow(int map, const CellPicture& picture, const FrameDescription& frame)
 {
+    const CellPicture::Shadow& shadow = picture.shadows[map];
+    if (shadow.standingView >= 0) {
+        shadowMaps.BeginStanding(map, shadow.from, shadow.to);
+        DrawCasters(shadow.standingView, picture, frame);
+    }
+    static const ShaderFile* standing = ShaderFile::Find("StandingShadows");
+    device->Share("StandingShadows", shadowMaps.Standing(map));
+    device->Use(device->Program(*standing, "#define SCREEN\n"), frame, shadow.view);
+    glBindVertexArray(store.Layout());
+    shadowMaps.Begin(map, shadow.renewed, [] { glDrawArrays(GL_TRIANGLES, 0, 3); });
+    DrawCasters(shadow.view, picture, frame);
+    shadowMaps.End();
+}
+
+void CellPainter::DrawCasters(int view, const CellPicture& picture, const FrameDescription& frame)
+{
     static const ShaderFile* depth = ShaderFile::Find("CellDepth");
     GpuProgram& program = device->Program(*depth, "#define CELLS\n#define DEPTH_ONLY\n");
     const int pose = program.Uniform("CellPose");
-    const CellPicture::Shadow& shadow = picture.shadows[map];
-    shadowMaps.Begin(map, shadow);
-    device->Use(program, frame, shadow.view);
-    for (uint32_t i = picture.views[shadow.view].first; i < picture.views[shadow.view].end; ++i)
+    device->Use(program, frame, view);
+    for (uint32_t i = picture.views[view].first; i < picture.views[view].end; ++i)
         for (const CellChunk::Kind faces : {Plain, Hot}) // the others lie over these
             parts.push_back({{.body = picture.chunks[i].body}, i, faces});
     Join(picture);
@@ -121,8 +136,7 @@ void CellPainter::DrawShadow(int map, const CellPicture& picture, const FrameDes
         glUniformMatrix4fv(pose, 1, GL_FALSE, &picture.bodies[call.state.body].toWorld[0].x);
         Draw(call);
     }
-    device->DrawDepth(frame, shadow.view);
-    shadowMaps.End();
+    device->DrawDepth(frame, view);
 }
 
 std::string CellPainter::Whens(const ShaderFile& shader, const FrameDescription& frame, bool shadows) const

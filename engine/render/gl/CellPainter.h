@@ -53,6 +53,7 @@ private:
 
     std::string Whens(const ShaderFile& shader, const FrameDescription& frame, bool shadows) const;
     void DrawShadow(int map, const CellPicture& picture, const FrameDescription& frame);
+    void DrawCasters(int view, const CellPicture& picture, const FrameDescription& frame);
     void Join(const CellPicture& picture);
     static void Draw(const Call& call);
     void GetGoing(uint32_t drawn);

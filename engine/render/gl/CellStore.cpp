@@ -40,6 +40,7 @@ void CellStore::Open(GraphicsDevice& with)
 {
     device = &with;
     glGenVertexArrays(1, &layout);
+    skins.resize(device->DrawsOnProcessor() ? 2 : 1);
     GrowVertices(FirstVertices);
     GrowSkins(FirstSkinHeight * SkinWidth / SkinStep);
     lights = MakeTexture();
@@ -52,13 +53,26 @@ void CellStore::Close()
 {
     glDeleteVertexArrays(1, &layout);
     glDeleteBuffers(1, &buffer);
-    for (uint32_t* texture : {&skins, &lights})
-        glDeleteTextures(1, texture);
-    layout = buffer = skins = lights = 0;
+    glDeleteTextures(static_cast<GLsizei>(skins.size()), skins.data());
+    glDeleteTextures(1, &lights);
+    layout = buffer = lights = 0;
+    skins.clear();
+    turn = 0;
     copies.clear();
     palettes.clear();
     vertices.Clear();
     skinSteps.Clear();
+}
+
+void CellStore::BeginPicture()
+{
+    if (skins.size() == 1)
+        return;
+    turn ^= 1;
+    device->Share("CellSkins", skins[turn]);
+    for (const auto& chunk : std::exchange(due, {}))
+        if (const auto late = chunk.lock())
+            SendSkin(*late, copies[late.get()], RowOf(late->palette));
 }
 
 const CellStore::Copy& CellStore::Take(const std::shared_ptr<const CellChunk>& chunk)
@@ -83,6 +97,8 @@ const CellStore::Copy& CellStore::Take(const std::shared_ptr<const CellChunk>& c
     copy.original = chunk;
     const uint32_t row = RowOf(chunk->palette);
     SendSkin(*chunk, copy, row);
+    if (skins.size() > 1)
+        due.push_back(chunk);
 
     corners.assign(chunk->vertices.begin(), chunk->vertices.end());
     for (CellVertex& corner : corners) {
@@ -131,19 +147,23 @@ void CellStore::GrowVertices(uint32_t atLeast)
 
 // ---- Skins ----------------------------------------------------------------------------------------------------------
 
-/// A higher texture, into which all skins go again: their places in it stay.
+/// Higher textures, into which all skins go again: their places in them stay.
 void CellStore::GrowSkins(uint32_t atLeast)
 {
     constexpr uint32_t InRow = SkinWidth / SkinStep;
     skinSteps.Grow(std::bit_ceil(std::max(atLeast, skinSteps.Size() * 2)));
-    glDeleteTextures(1, &skins);
-    skins = MakeTexture();
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RG32UI, SkinWidth, static_cast<GLsizei>(skinSteps.Size() / InRow), 0, GL_RG_INTEGER,
-                 GL_UNSIGNED_INT, nullptr);
-    for (const auto& [key, copy] : copies)
-        if (const auto chunk = copy.original.lock())
-            SendSkin(*chunk, copy, RowOf(chunk->palette));
-    device->Share("CellSkins", skins);
+    for (uint32_t& texture : skins) {
+        glDeleteTextures(1, &texture);
+        texture = MakeTexture();
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RG32UI, SkinWidth, static_cast<GLsizei>(skinSteps.Size() / InRow), 0, GL_RG_INTEGER,
+                     GL_UNSIGNED_INT, nullptr);
+    }
+    due.clear();
+    for (size_t i = 0; i < skins.size(); ++i, turn = (turn + 1) % skins.size())
+        for (const auto& [key, copy] : copies)
+            if (const auto chunk = copy.original.lock())
+                SendSkin(*chunk, copy, RowOf(chunk->palette));
+    device->Share("CellSkins", skins[turn]);
 }
 
 /// With the cells' colours, so that a pixel needn't look them up.
@@ -161,7 +181,7 @@ void CellStore::SendSkin(const CellChunk& chunk, const Copy& copy, uint32_t row)
         texels.push_back({shown, static_cast<uint32_t>(corners | look.heat << 8 | look.number << 16)});
     }
     texels.resize(static_cast<size_t>(copy.skinSteps) * SkinStep);
-    glBindTexture(GL_TEXTURE_2D, skins);
+    glBindTexture(GL_TEXTURE_2D, skins[turn]);
     for (uint32_t done = 0; done < texels.size();) {
         const uint32_t at = copy.firstSkin * SkinStep + done, column = at % SkinWidth;
         const uint32_t count = std::min(static_cast<uint32_t>(texels.size()) - done, SkinWidth - column);

@@ -22,6 +22,7 @@ public:
 
     void Open(GraphicsDevice& device);
     void Close();
+    void BeginPicture();
     /// The reference holds as long as the chunk.
     const Copy& Take(const std::shared_ptr<const CellChunk>& chunk);
     void Tidy(); ///< after chunks that are gone
@@ -36,7 +37,12 @@ private:
     void SendPalettes();
 
     GraphicsDevice* device = nullptr;
-    uint32_t buffer = 0, layout = 0, skins = 0, lights = 0;
+    uint32_t buffer = 0, layout = 0, lights = 0;
+    /// Before it changes a texture, software OpenGL halts until no picture reads it any more. So there pictures take turns
+    /// with two of them.
+    std::vector<uint32_t> skins;
+    size_t turn = 0;                                 ///< which of them this picture reads
+    std::vector<std::weak_ptr<const CellChunk>> due; ///< whose skins the other one lacks
     BufferSpace vertices, skinSteps;
     std::unordered_map<const CellChunk*, Copy> copies;
     std::vector<std::weak_ptr<const CellPalette>> palettes; ///< by row
