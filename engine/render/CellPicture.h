@@ -9,7 +9,6 @@ namespace Engine {
 struct CellPicture {
     static constexpr int MostPoints = 8, MostPointsFar = 4, MostSpots = 4;
     static constexpr int ShadowMaps = 4, ShadowSize = 2048;
-    static constexpr float FarPixels = 1;  ///< where a cell of a large grid has fewer, several are one
     static constexpr int ShadowTiles = 64; ///< each way, for which the game learns how far the lamp's light gets
 
     /// One grid: where it lies and what its shader wants to know.

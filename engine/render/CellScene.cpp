@@ -19,8 +19,9 @@ constexpr int MostMade = 10000;    ///< corners of small grids' own pictures in 
 constexpr float BodyDepth = 1;     ///< metres that a small body's surfaces mostly lie within its box
 constexpr int MostCoarse = 48;     ///< parts of large grids that get a coarser shape in a frame: some 50 µs each, on all cores
 constexpr int FramesAtRest = 20;   ///< that such a part must have stood before: what glows after a shot changes all the time
-constexpr float Slack = 1.15f;     ///< so much larger must a part be to be drawn finer again
-constexpr int ListsAtHand = 24;    ///< of lamps, that may serve the next chunk, too
+constexpr float FarPixels[]{1, 0.5f}; ///< a cell with fewer belongs to a block of two, of four
+constexpr float Slack = 1.15f;        ///< so much larger must a part be to be drawn finer again
+constexpr int ListsAtHand = 24;       ///< of lamps, that may serve the next chunk, too
 
 /// Metres that a grid measures along its second longest edge.
 float Breadth(const CellRenderer& grid)
@@ -335,9 +336,8 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
 int CellScene::LevelOf(CellRenderer& grid, CellRenderer::Part& part, float pixels, bool castersOnly)
 {
     int level = 0;
-    for (float most = CellPicture::FarPixels; level < CellRenderer::Part::Levels; ++level, most /= 2)
-        if (pixels >= (part.level > level && !castersOnly ? most * Slack : most))
-            break;
+    while (level < CellRenderer::Part::Levels && pixels < FarPixels[level] * (part.level > level && !castersOnly ? Slack : 1))
+        ++level;
     if (!castersOnly)
         part.level = level;
     if (level == 0)

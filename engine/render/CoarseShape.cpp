@@ -16,12 +16,15 @@ int Towards(int direction) { return direction % 2 ? -1 : 1; }
 
 } // namespace
 
-CoarseShape::CoarseShape(Chunks chunks, const SolidityGrid& cells, bool around, Int3 from, int thickest)
+CoarseShape::CoarseShape(Chunks chunks, const SolidityGrid& grid, bool around, Int3 from, int thickest)
     : fine(chunks), first(from)
 {
     for (int axis = 0; axis < 3; ++axis)
         Cut(axis, thickest);
-    FindSolid(cells, around);
+    for (int z = -1; z <= Edge; ++z)
+        for (int y = -1; y <= Edge; ++y)
+            cells[z + 1][y + 1] = RowAt(grid, around, y, z);
+    FindSolid();
 }
 
 // ---- Blocks ---------------------------------------------------------------------------------------------------------
@@ -74,7 +77,7 @@ uint32_t CoarseShape::Cuts::CellsOf(uint64_t blocks) const
     return cells;
 }
 
-void CoarseShape::FindSolid(const SolidityGrid& cells, bool around)
+void CoarseShape::FindSolid()
 {
     const auto cellsOf = [](const Cuts& axis, int block) {
         return block < 0 ? Int2{-1, 0} : block == axis.count ? Int2{Edge, Edge + 1} : Int2{axis.at[block], axis.at[block + 1]};
@@ -86,8 +89,7 @@ void CoarseShape::FindSolid(const SolidityGrid& cells, bool around)
             const Int2 deep = cellsOf(cuts[2], z), high = cellsOf(cuts[1], y);
             for (int k = deep.x; k < deep.y; ++k)
                 for (int j = high.x; j < high.y; ++j) {
-                    const uint64_t row = RowAt(cells, around, j, k);
-                    any |= row, all &= row;
+                    any |= cells[k + 1][j + 1], all &= cells[k + 1][j + 1];
                 }
             const bool beyond = z < 0 || y < 0 || z == cuts[2].count || y == cuts[1].count;
             uint64_t blocks = (all & 1) | (all >> (Edge + 1) & 1) << (cuts[0].count + 1);
@@ -102,18 +104,18 @@ void CoarseShape::FindSolid(const SolidityGrid& cells, bool around)
 }
 
 /// The part's cells along x and one on either side, a bit each.
-uint64_t CoarseShape::RowAt(const SolidityGrid& cells, bool around, int y, int z) const
+uint64_t CoarseShape::RowAt(const SolidityGrid& grid, bool around, int y, int z) const
 {
     constexpr uint64_t All = (uint64_t{1} << (Edge + 2)) - 1;
-    const Int3 end = cells.Cells();
+    const Int3 end = grid.Cells();
     const uint64_t outside = around ? All : 0;
     y += first.y, z += first.z;
     if (y < 0 || z < 0 || y >= end.y || z >= end.z)
         return outside;
     const int chunk = first.x / SolidityGrid::ChunkSize;
-    uint64_t row = cells.Row(chunk - 1, y, z) >> 15;
+    uint64_t row = grid.Row(chunk - 1, y, z) >> 15;
     for (int i = 0; i < 3; ++i)
-        row |= uint64_t{cells.Row(chunk + i, y, z)} << (1 + 16 * i);
+        row |= uint64_t{grid.Row(chunk + i, y, z)} << (1 + 16 * i);
     const int left = end.x - first.x + 1; // bits that lie in the grid
     const uint64_t inside = (left > Edge + 1 ? All : (uint64_t{1} << left) - 1) & ~uint64_t{first.x == 0};
     return (row & inside) | (outside & ~inside);
@@ -142,11 +144,11 @@ std::shared_ptr<const CellChunk> CoarseShape::Make()
         const int way = Towards(direction), layers = cuts[direction / 2].count;
         auto next = patches.begin();
         for (int i = 0, layer = way > 0 ? 0 : layers - 1; i < layers; ++i, layer += way) {
-            fresh = special = flush = {};
+            fresh = special = {};
             for (; next != patches.end() && next->block == layer; ++next)
                 Paint(*next, direction);
             AddLayer(direction, layer);
-            deep = Wide(special);
+            deep = special;
         }
         for (int kind = 0; kind < CellChunk::Kinds; ++kind) {
             if (way > 0) // from the far end to the near one, as in any chunk
@@ -184,9 +186,7 @@ void CoarseShape::Paint(const Patch& patch, int direction)
     const int u = FirstAxis(direction), v = SecondAxis(direction);
     const Int2 min{from.Plane(u), from.Plane(v)}, size = Int2{to.Plane(u), to.Plane(v)} - min;
     const CellLook* look = &patch.chunk->skin[from.skin + static_cast<uint32_t>(min.x + min.y * size.x)];
-    const int axis = direction / 2;
-    const bool isSpecial = patch.kind == CellChunk::Special,
-               isAtFront = from.Plane(axis) - first[axis] == cuts[axis].at[patch.block + (Towards(direction) > 0)];
+    const int axis = direction / 2, depth = from.Plane(axis) - first[axis] - (Towards(direction) > 0);
     for (int row = min.y - first[v]; row < min.y - first[v] + size.y; ++row)
         for (int column = min.x - first[u]; column < min.x - first[u] + size.x; ++column, ++look) {
             if (!look->number)
@@ -194,21 +194,22 @@ void CoarseShape::Paint(const Patch& patch, int direction)
             looks[row][column] = *look;
             const uint32_t bit = 1u << column;
             fresh[row] |= bit;
-            special[row] = isSpecial ? special[row] | bit : special[row] & ~bit;
-            flush[row] = isSpecial && isAtFront ? flush[row] | bit : flush[row] & ~bit;
+            special[row] &= ~bit;
             deep[row] &= ~bit;
+            Int3 cell;
+            cell[axis] = depth, cell[u] = column, cell[v] = row;
+            if (patch.kind == CellChunk::Special && !IsInGroove(cell, direction))
+                special[row] |= bit;
         }
 }
 
-/// What glows in a niche is seen if that is wide enough, but not in a narrow groove.
-CoarseShape::Rows CoarseShape::Wide(const Rows& lights)
+/// Whether there are walls on both sides before this cell, so that one sees it from straight ahead alone.
+bool CoarseShape::IsInGroove(Int3 cell, int direction) const
 {
-    Rows wide;
-    for (int row = 0; row < Edge; ++row) {
-        const uint32_t beside = (row > 0 ? lights[row - 1] : 0) | (row + 1 < Edge ? lights[row + 1] : 0);
-        wide[row] = lights[row] & beside & (lights[row] << 1 | lights[row] >> 1);
-    }
-    return wide;
+    cell[direction / 2] += Towards(direction);
+    Int3 across{0}, up{0};
+    across[FirstAxis(direction)] = up[SecondAxis(direction)] = 1;
+    return (IsSolid(cell - across) && IsSolid(cell + across)) || (IsSolid(cell - up) && IsSolid(cell + up));
 }
 
 void CoarseShape::AddLayer(int direction, int layer)
@@ -216,7 +217,6 @@ void CoarseShape::AddLayer(int direction, int layer)
     const int axis = direction / 2, ahead = layer + Towards(direction);
     const Cuts &across = cuts[FirstAxis(direction)], &up = cuts[SecondAxis(direction)];
     const uint64_t inside = (uint64_t{1} << across.count) - 1;
-    const Rows wide = Wide(special);
     Layer shown{}, ground{};
     Rows lights{};
     for (int row = 0; row < up.count; ++row) {
@@ -224,7 +224,7 @@ void CoarseShape::AddLayer(int direction, int layer)
         shown[row] = ground[row] & ~(solid.Row(axis, ahead, row) >> 1);
         const uint32_t cells = across.CellsOf(shown[row]);
         for (int i = up.at[row]; i < up.at[row + 1]; ++i)
-            lights[i] = cells & (flush[i] | wide[i] | deep[i]);
+            lights[i] = cells & (special[i] | deep[i]);
     }
     for (int row = 0; row < up.count; ++row)
         while (shown[row]) {

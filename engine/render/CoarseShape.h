@@ -20,7 +20,7 @@ public:
 
     /// From the finer chunks of the part that begins with cell `first`, in blocks of at most `thickest` cells. `around`: the grid
     /// lies in rock.
-    CoarseShape(Chunks chunks, const SolidityGrid& cells, bool around, Int3 first, int thickest);
+    CoarseShape(Chunks chunks, const SolidityGrid& grid, bool around, Int3 first, int thickest);
     std::shared_ptr<const CellChunk> Make(); ///< none where that saves nothing, and while some of it glows with heat
 
 private:
@@ -50,23 +50,25 @@ private:
     };
 
     void Cut(int axis, int thickest);
-    void FindSolid(const SolidityGrid& cells, bool around);
-    uint64_t RowAt(const SolidityGrid& cells, bool around, int y, int z) const;
+    void FindSolid();
+    uint64_t RowAt(const SolidityGrid& grid, bool around, int y, int z) const;
+    bool IsSolid(Int3 cell) const { return cells[cell.z + 1][cell.y + 1] >> (cell.x + 1) & 1; }
+    bool IsInGroove(Int3 cell, int direction) const;
     void Gather(int direction);
     void Paint(const Patch& patch, int direction);
-    static Rows Wide(const Rows& lights);
     void AddLayer(int direction, int layer);
     void Add(CellChunk::Kind kind, int direction, int layer, Int2 from, Int2 to);
 
     const Chunks fine;
     const Int3 first;
     std::array<Cuts, 3> cuts;
-    Blocks solid;                                       ///< beyond the border: where all cells are that touch it
-    std::vector<Patch> patches;                         ///< that look one way
-    std::array<std::array<CellLook, Edge>, Edge> looks; ///< what is seen from there so far
-    Rows fresh;                                         ///< which of it lies in the layer at hand
-    Rows special, flush;                                ///< which of that has a light or a pattern; and lies at its very front
-    Rows deep;                                          ///< which has one and lies in the layer before
+    std::array<std::array<uint64_t, Edge + 2>, Edge + 2> cells; ///< what is solid, with a border of one: bits along x by z and y
+    Blocks solid;                                               ///< beyond the border: where all cells are that touch it
+    std::vector<Patch> patches;                                 ///< that look one way
+    std::array<std::array<CellLook, Edge>, Edge> looks;         ///< what is seen from there so far
+    Rows fresh;                                                 ///< which of it lies in the layer at hand
+    Rows special;                                               ///< which of that has a light or a pattern of its own
+    Rows deep;                                                  ///< which has one and lies in the layer before
     std::array<std::vector<CellQuad>, CellChunk::Kinds> faces;
     uint32_t wear = 0;
     std::shared_ptr<CellChunk> made;
