@@ -148,8 +148,10 @@ TEST_F(FloatingCity, RemembersWhatIsDoneAfterADeath)
         if (wardenFirst) {
             BreakWarden();
             EXPECT_TRUE(Chain().BossDefeated);
+            const int enemies = MissionController::Current()->DronesTotal;
             DieAndComeBack();
             EXPECT_TRUE(Chain().BossDefeated);
+            EXPECT_GE(MissionController::Current()->DronesTotal, enemies) << "whoever fell still counts";
         }
         Break(Chain().subNodes[2]->Center());
         DieAndComeBack();

@@ -11,6 +11,7 @@
 #include "game/city/FloatingCityDetailSystem.h"
 #include "game/city/FloatingCityDomePane.h"
 #include "game/city/RedBeaconFlasher.h"
+#include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/VoxelDroneAI.h"
 
 namespace Korvane::Monuments::FloatingCityBuilder {
@@ -57,7 +58,8 @@ void AddDetails(City& city)
 void BeginMission(City& city)
 {
     constexpr float EscapeSeconds = 65;
-    const auto drones = static_cast<int>(city.root.AllInChildren<Gameplay::VoxelDroneAI>(true).size());
+    const int drones = static_cast<int>(city.root.AllInChildren<Gameplay::VoxelDroneAI>(true).size()) +
+                       Gameplay::UlmecEnemyFactory::PersistedKillsSkippedInBuild; // fell in an earlier life
     auto& mission = city.root.Add<MissionController>();
     mission.Init(city.mission.baseReactorCore.Get(), city.mission.extractionPortal.Get(), city.lamps, drones, EscapeSeconds,
                  "SPACE ELEVATOR · FLOATING CITY");
