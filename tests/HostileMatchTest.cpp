@@ -148,6 +148,7 @@ TEST_F(HostileMatch, AGuestHarmsNoMachineAndSpeaksForNobodyElse)
                ++thrown % 100 == 0; // or none would be left
     });
     ExpectSaneLevel();
+    ASSERT_EQ(game->Pilots.size(), 3) << "or this machine stood still for so long that the link gave up";
     EXPECT_LT(glm::distance(honest.avatar->Pose().Position(), here.position), 1);
 }
 

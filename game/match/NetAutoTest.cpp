@@ -277,6 +277,11 @@ Routine NetAutoTest::Campaign()
         while (!(Other() && Other()->Seen) && Time::Real() < deadline)
             co_await NextFrame();
         co_await RealSeconds(Arrived);
+        if (!game->InMatch) {
+            Say("FAIL the other pilot has left");
+            App::Quit(1);
+            co_return;
+        }
         const auto boss = std::ranges::find_if(
             game->Enemies(), [](const auto& one) { return one && one->Object().template Get<Gameplay::UlmecBoss>(); });
         if (hosting && boss != game->Enemies().end()) {
