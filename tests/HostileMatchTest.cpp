@@ -53,6 +53,7 @@ void HostileMatch::Record()
     ASSERT_TRUE(Join(guest));
     ASSERT_FALSE(Join(stranger));
     Launch({.mode = MatchMode::Arena, .arena = Arena::Facility}, 5);
+    ASSERT_EQ(game->Pilots.size(), 2);
 
     const Vec3 at = game->LocalShip()->Pose().Position(), ends[]{at, at + Up};
     const auto &victim = *game->Enemies().at(0), &other = *game->Enemies().at(1);
