@@ -40,7 +40,8 @@ Color Tint();
 /// For what fits itself to the window: a point is so many pixels for this component from here on.
 void SetScale(float pixelsAPoint);
 /// Points from the top to the bottom of a large window. A screen in the hand has fewer, or nobody could read them.
-inline float Lines = 720;
+inline constexpr float LinesOnDesks = 720;
+inline float Lines = LinesOnDesks;
 float Width();
 float Height();
 float Scale(); ///< pixels a point, by which to divide what mouse, fingers and cameras tell in pixels

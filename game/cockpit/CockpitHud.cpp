@@ -104,7 +104,8 @@ void CockpitHud::Compose()
                 radar->DrawDisc(*holo);
             DrawCards();
         }
-        DrawClock(mission);
+        if (!flying || !Controls::Pad::OnPhone) // where it belongs to a panel
+            DrawClock(mission);
     }
     if (alive && radar)
         radar->DrawHoloMap(*holo);

@@ -36,7 +36,7 @@ void TouchControls::Created()
 
 void TouchControls::Destroyed()
 {
-    Gui::Lines = 720;
+    Gui::Lines = Gui::LinesOnDesks;
     Pad::Touch.reset();
 }
 
