@@ -4,6 +4,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "game/campaign/KeycardDoor.h"
+#include "game/common/Eye.h"
 #include "game/common/LevelInfo.h"
 #include "game/doors/MultiSlidingDoor.h"
 #include "game/flight/ShipFlightController.h"
@@ -65,6 +66,20 @@ TEST_F(FacilityDoor, SlidesOpenAheadOfThePilotAndShutsBehind)
     FlyTo({0, 0, 40});
     play.Seconds(1);
     EXPECT_FALSE(Open());
+}
+
+TEST_F(FacilityDoor, OpensForASteeredMissileAndStaysOpenOverItsPilot)
+{
+    Facility::MultiSlidingDoor::Create(*level, Zero, 2, 10, 8, nullptr, nullptr, "", nullptr, false);
+    auto& nose = SceneObject::Create("Nose").Add<Camera>();
+    Korvane::Eye::guest = nose;
+    nose.Pose().SetPosition({0, 0, -15});
+    play.Seconds(1);
+    EXPECT_TRUE(Open());
+    FlyTo(Zero);
+    nose.Pose().SetPosition({0, 0, 100});
+    play.Seconds(1);
+    EXPECT_TRUE(Open());
 }
 
 TEST_F(FacilityDoor, StaysOpenWhileItIsForcedThoughNoPilotIsNear)

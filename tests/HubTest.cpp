@@ -24,6 +24,19 @@ protected:
         Scenes::Load("CampaignHub");
         play.Frames(4);
     }
+    static SceneObject* Pilot() { return Sandbox::SandboxBootstrap::FindPlayer(); }
+    void FlyThrough(std::string_view label)
+    {
+        for (const Ref<SectorGate>& gate : std::vector(SectorGate::Active))
+            if (gate && gate->label == label) {
+                const Vec3 way = gate->Pose().Position() - Pilot()->Pose().Position();
+                const Vec3 into = gate->Pose().Forward() * (glm::dot(way, gate->Pose().Forward()) > 0 ? 1.0f : -1.0f);
+                Pilot()->Get<Flight::ShipFlightController>()->ResetPose(gate->Pose().Position() - into * 4.0f,
+                                                                        LookRotation(into));
+                return play.Hold(Key::W, 2);
+            }
+        FAIL() << "no gate " << label;
+    }
     static std::set<std::string> Labels(ScanKind kind)
     {
         std::set<std::string> labels;
@@ -74,6 +87,19 @@ TEST_F(Hub, AFreedPlanetOpensTheWayToTheNext)
     EXPECT_EQ(Labels(ScanKind::Vault).count("SECTOR 03 · PERMAFROST CORE (SEALED)"), 1u);
 }
 
+TEST_F(Hub, TheVictoryIsToldEachTimeThePilotBoards)
+{
+    run.StartPlanet(0);
+    run.currentPlanet = 3;
+    run.completedSectors = {1, 2, 3};
+    Enter();
+    for (int i = 0; i < 2; ++i) {
+        run.LastBanner.clear();
+        FlyThrough("BOARD DROPSHIP · EXTRACT (ALL 3 PLANETS LIBERATED)");
+        EXPECT_TRUE(run.LastBanner.starts_with("EXPEDITION VICTORY")) << run.LastBanner;
+    }
+}
+
 TEST_F(Hub, AGateLeadsIntoItsSectorAndBackAndTheNextDroneWaitsInTheNextPlace)
 {
     run.StartPlanet(0);
@@ -81,19 +107,7 @@ TEST_F(Hub, AGateLeadsIntoItsSectorAndBackAndTheNextDroneWaitsInTheNextPlace)
     run.dronesLost = 20;
     run.highestUnlockedSector = 2;
     Enter();
-    const auto pilot = [] { return Sandbox::SandboxBootstrap::FindPlayer(); };
-    const auto flyThrough = [&](std::string_view label) {
-        for (const Ref<SectorGate>& gate : std::vector(SectorGate::Active))
-            if (gate && gate->label == label) {
-                const Vec3 way = gate->Pose().Position() - pilot()->Pose().Position();
-                const Vec3 into = gate->Pose().Forward() * (glm::dot(way, gate->Pose().Forward()) > 0 ? 1.0f : -1.0f);
-                pilot()->Get<Flight::ShipFlightController>()->ResetPose(gate->Pose().Position() - into * 4.0f,
-                                                                        LookRotation(into));
-                return play.Hold(Key::W, 2);
-            }
-        FAIL() << "no gate " << label;
-    };
-    flyThrough("SECTOR 02 · CRYO LABYRINTH");
+    FlyThrough("SECTOR 02 · CRYO LABYRINTH");
     EXPECT_EQ(Scenes::Active(), "CampaignFacility");
     EXPECT_EQ(run.activeSector, 2);
 
@@ -101,16 +115,16 @@ TEST_F(Hub, AGateLeadsIntoItsSectorAndBackAndTheNextDroneWaitsInTheNextPlace)
         drone->Object().Destroy();
     run.keycards.insert(KeycardColor::Blue);
     play.Seconds(4);
-    flyThrough("SURFACE DROP-SHIP HUB");
+    FlyThrough("SURFACE DROP-SHIP HUB");
     EXPECT_EQ(Scenes::Active(), "CampaignHub");
     const Vec3 out = Monuments::HubBunkers::Direction(1);
-    EXPECT_GT(glm::dot(Normalised(pilot()->Pose().Position()), out), 0.95f) << "before the bunker that it came from";
+    EXPECT_GT(glm::dot(Normalised(Pilot()->Pose().Position()), out), 0.95f) << "before the bunker that it came from";
 
     run.ConsumeDroneLife();
     run.FinishSectorWithoutPilot("CampaignFusionCore", Zero);
     run.EnterHub();
     play.Frames(4);
-    EXPECT_LT(glm::distance(pilot()->Pose().Position(), Monuments::Dropship::SlotAt(21, true).position), 0.1f);
+    EXPECT_LT(glm::distance(Pilot()->Pose().Position(), Monuments::Dropship::SlotAt(21, true).position), 0.1f);
 }
 
 TEST_F(Hub, KeepsItsHazeWhenItIsBuiltAgain)

@@ -254,8 +254,10 @@ TEST(LaserWeapon, NothingIsLeftOfAShotThatKillsItsPilot)
         if (gun == Arc)
             fuel.Object().Add<VoxelDroneAI>().centerLocal = {5, 5, 0.5f};
         pilot.play.Frame();
+        Input::Press(Key::C, true);
         pilot.play.Hold(Key::Space, 0.1f);
         ASSERT_TRUE(vitals.Dead());
+        EXPECT_EQ(pilot.weapon.MissilesFiredCount, 0);
         pilot.play.Seconds(1);
         for (const auto* line : FindObject("Laser FX")->AllInChildren<LineRenderer>())
             EXPECT_FALSE(line->IsActive()) << line->Object().Name();

@@ -20,6 +20,7 @@
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/lamps/FacilityLight.h"
 #include "game/lamps/TrailBeacon.h"
+#include "game/levels/Craft.h"
 #include "game/levels/LevelTable.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/monuments/CampaignHubBuilder.h"
@@ -440,6 +441,25 @@ TEST_F(Mission, RunsFromTheReactorsEndThroughThePortal)
     const float hull = level.Pilot().Hull;
     level.Pilot().TakeDamage(500, Zero);
     EXPECT_EQ(level.Pilot().Hull, hull); // who got out is safe
+}
+
+TEST(ExitPortal, IsFlownThroughAtFullSpeedOnASlowMachineToo)
+{
+    int escaped = 0;
+    for (int i = 0; i < 5; ++i) {
+        Play play(false, Time::LongestFrame);
+        SceneObject& level = SceneObject::Create("Level");
+        auto& core = level.Add<ReactorCore>();
+        auto& mission = level.Add<MissionController>();
+        mission.Init(&core, &ExitPortal::Create(level, {0, 0, 100 + 0.7f * static_cast<float>(i)}, Forward, 1.5f), {}, 0, 75, "");
+        Korvane::Levels::PlaceCraft(Zero, NoTurn, true);
+        play.Frame();
+        core.Detonate({0, 0, -900});
+        Input::Press(Key::LeftShift, true);
+        play.Hold(Key::W, 6);
+        escaped += mission.CurrentPhase == MissionPhase::Complete;
+    }
+    EXPECT_EQ(escaped, 5);
 }
 
 TEST_F(Mission, EndsWithTheTimeAndHoldsThePadBackWhileThePictureBreaksUp)

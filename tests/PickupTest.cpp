@@ -1,4 +1,5 @@
 #include "engine/core/Scenes.h"
+#include "engine/core/Time.h"
 #include "game/campaign/AnchorKey.h"
 #include "game/campaign/AnchorSocket.h"
 #include "game/campaign/CodeShard.h"
@@ -141,6 +142,22 @@ TEST_F(Pickups, AGateIsFlownNoseFirstFromOutside)
     gate.gateId = "gate";
     run.deactivatedGates.insert("gate");
     EXPECT_FALSE(gate.IsOpen());
+}
+
+TEST(SectorGate, IsFlownAtFullSpeedOnASlowMachineToo)
+{
+    constexpr int Gates = 10;
+    Play play(false, Time::LongestFrame);
+    SceneObject& level = SceneObject::Create("Level");
+    int flown = 0;
+    for (int i = 0; i < Gates; ++i)
+        SectorGate::Create(level, {0, 0, 100 + 20.4f * static_cast<float>(i)}, Forward, "", "GATE", 0).onCustomTraverse = [&] {
+            ++flown;
+        };
+    Levels::PlaceCraft(Zero, NoTurn, true);
+    Input::Press(Key::LeftShift, true);
+    play.Hold(Key::W, 11);
+    EXPECT_EQ(flown, Gates);
 }
 
 TEST_F(Pickups, AGateBackWaitsUntilThePilotIsAwayFromIt)

@@ -1,3 +1,4 @@
+#include "engine/audio/Sound.h"
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
 #include "engine/render/ShaderValues.h"
@@ -7,6 +8,7 @@
 #include "game/lamps/TrailBeacon.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/power/FacilityEmergency.h"
+#include "game/reactor/ReactorCore.h"
 #include "game/sectors/SectorAlarmManager.h"
 #include "game/sectors/SectorManager.h"
 #include "tests/Play.h"
@@ -16,6 +18,7 @@
 using namespace Engine;
 using namespace Korvane::Sandbox;
 using Korvane::Gameplay::PlayerVitals;
+using Korvane::Gameplay::ReactorCore;
 using Korvane::Gameplay::VoxelDroneAI;
 
 namespace {
@@ -114,6 +117,18 @@ TEST_F(Sectors, HuntersOutliveTheSleepOfTheirSector)
     EXPECT_TRUE(hunter.IsActive());
     EXPECT_FALSE(guard.IsActive());
     EXPECT_EQ(VoxelDroneAI::Active.size(), 1u);
+}
+
+TEST_F(Sectors, AReactorThatWasShotInItsSleepIsSilentWhenItWakes)
+{
+    const auto& sector = Add(0, 6);
+    Fly(500);
+    auto& core = ReactorCore::Build(*sector.contentRoot, {5, 0, 0}, 1);
+    core.Detonate(core.Center());
+    Fly(5);
+    ASSERT_TRUE(core.IsActive());
+    for (const AudioSource* source : sector.contentRoot->AllInChildren<AudioSource>(true))
+        EXPECT_FALSE(source->IsPlaying());
 }
 
 TEST_F(Sectors, AnAlarmReddensTheSectorAndItsNeighboursAndLiftsOnceItIsQuiet)

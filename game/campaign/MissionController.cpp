@@ -124,10 +124,16 @@ void MissionController::Update()
     if (escapeSeconds <= 0)
         return;
     Rumble();
-    if (vitals && !vitals->Dead() && portal && portal->Contains(vitals->Pose().Position()))
-        Finish(Phase::Complete, "");
-    else if (Time::Now() >= escapeDeadline)
+    if (Time::Now() >= escapeDeadline)
         LoseSignal();
+}
+
+/// Not once a frame: in a long one a fast craft crosses all of the portal.
+void MissionController::FixedUpdate()
+{
+    const bool escapes = CurrentPhase == Phase::Escape && escapeSeconds > 0 && vitals && !vitals->Dead();
+    if (escapes && portal && portal->Contains(vitals->Pose().Position()))
+        Finish(Phase::Complete, "");
 }
 
 void MissionController::SetEmergencyExit(ExitPortal& exit)

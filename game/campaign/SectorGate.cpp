@@ -131,11 +131,16 @@ void SectorGate::Update()
     Glow(open);
     if (distance <= MarkerRange)
         scan->KeepVisible();
-    if (!alive)
+}
+
+/// Not once a frame: in a long one a fast craft crosses all of the ring.
+void SectorGate::FixedUpdate()
+{
+    if (!vitals || vitals->Dead())
         return;
     const auto* ship = vitals->Object().Get<Flight::ShipFlightController>();
     const bool flewIn = FlewIn(vitals->Pose().Position(), ship ? ship->Velocity() : Zero, vitals->Pose().Forward());
-    if (open && flewIn && !loading)
+    if (flewIn && !loading && IsOpen())
         Traverse();
 }
 
@@ -167,13 +172,13 @@ void SectorGate::Glow(bool open)
 
 void SectorGate::Traverse()
 {
-    if (sceneName.empty() && !onCustomTraverse)
-        return;
-    if (!onCustomTraverse && !Scenes::Exists(sceneName))
-        return Log::Warning("The gate {} leads to no known level: {}", label, sceneName);
-    loading = true;
     if (onCustomTraverse)
         return onCustomTraverse();
+    if (sceneName.empty())
+        return;
+    if (!Scenes::Exists(sceneName))
+        return Log::Warning("The gate {} leads to no known level: {}", label, sceneName);
+    loading = true;
     if (targetSector > 0)
         CampaignRunState::Ensure().PrepareSector(targetSector);
     if (auto* run = CampaignRunState::Instance(); run && run->Active) {

@@ -52,13 +52,14 @@ public:
     bool IsOpen() const;
     bool LeavesWreckBehind() const;
     bool Contains(Vec3 point) const;
-    /// Call it every frame: true when a craft came in from outside since the last call, nose first along the axis.
+    /// Call it every step: true when a craft came in from outside since the last call, nose first along the axis.
     bool FlewIn(Vec3 position, Vec3 velocity, Vec3 nose);
 
 protected:
     void Started() override;
     void Enabled() override { Active.push_back(this); }
     void Disabled() override { std::erase(Active, this); }
+    void FixedUpdate() override;
     void Update() override;
 
 private:

@@ -20,15 +20,12 @@ namespace {
 
 constexpr float JammedAt[] = {0.52f, 0.6f}; ///< how far open the leaves of a jammed door hang
 
-/// Where who comes through looks from: the missile that is steered, the nearest craft, else the camera.
-const Transform* Viewer(Vec3 door)
+/// How far from the door the nearest is who may come through: a craft or the missile that is steered, else the camera.
+float Away(Vec3 door)
 {
-    if (Eye::guest)
-        return &Eye::guest->Pose();
-    if (const auto* pilot = Gameplay::PilotTarget::Nearest(door))
-        return &pilot->Pose();
-    const Camera* camera = Camera::Main();
-    return camera ? &camera->Pose() : nullptr;
+    const auto to = [&](const Component* viewer) { return viewer ? glm::distance(viewer->Pose().Position(), door) : INFINITY; };
+    const auto* pilot = Gameplay::PilotTarget::Nearest(door);
+    return std::min(to(Eye::guest.Get()), pilot ? to(pilot) : to(Camera::Main()));
 }
 
 uint32_t SeedOf(Vec3 place)
@@ -94,10 +91,7 @@ void MultiSlidingDoor::Update()
     if (IsJammed)
         return Twitch();
     constexpr float ClosesBeyond = 8;
-    const Transform* viewer = Viewer(Pose().Position());
-    if (!viewer)
-        return;
-    const float distance = glm::distance(viewer->Position(), Pose().Position());
+    const float distance = Away(Pose().Position());
     if (!targetOpen && distance <= triggerRadius) {
         targetOpen = true;
         WakeSector();

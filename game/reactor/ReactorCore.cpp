@@ -24,6 +24,8 @@ void ReactorCore::MakeObjective()
 
 void ReactorCore::Started()
 {
+    if (IsDestroyed) // shot while its sector slept
+        return;
     if (!glow)
         glow = Object().GetInChildren<Engine::Light>();
     // Its host's own place is a corner of the grid, which may lie far from the core.

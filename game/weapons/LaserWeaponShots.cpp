@@ -75,7 +75,8 @@ void LaserWeapon::FireGuns()
         nextFire = (Time::Now() < nextFire + interval ? nextFire : Time::Now()) + interval;
         gun == GunType::Rail ? FireRail() : FirePlasma();
     }
-    if ((secondary || (Firing && mode == Mode::Missiles)) && Time::Now() >= nextMissile) {
+    const bool launches = secondary || (Firing && mode == Mode::Missiles);
+    if (launches && Time::Now() >= nextMissile && IsActive()) { // the gun's own shot may have killed the pilot
         nextMissile = Time::Now() + missileInterval;
         FireMissile();
     }
