@@ -95,7 +95,7 @@ TEST(VaultBranches, ASeedIsOneNetwork)
                                            mouth.y);
         EXPECT_EQ(burrows, expected.burrows);
         EXPECT_EQ(plan.exitPanel, expected.exitPanel);
-        EXPECT_NEAR(plan.escapeLength, expected.escape, 0.05f);
+        EXPECT_NEAR(Way(plan.escapeRoute).Length(), expected.escape, 0.05f);
         EXPECT_NEAR(plan.EscapeSeconds(), expected.seconds, 0.05f);
     }
 }

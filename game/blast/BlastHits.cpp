@@ -4,7 +4,6 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Queries.h"
 #include "game/blast/IBlastTarget.h"
-#include "game/blast/IShotReceiver.h"
 #include "game/blast/MissileProfile.h"
 #include "game/blast/WeaponPalette.h"
 #include "game/common/KorvaneLayers.h"
@@ -14,17 +13,12 @@
 namespace Korvane::Weapons {
 
 using FX::FxSystem;
-using Voxels::CarveRules;
 using Voxels::CarveScope;
 using Voxels::ShotScope;
 using Voxels::VoxelWorld;
 using ShotKind = VoxelWorld::ShotKind;
 
 namespace {
-
-constexpr int PlayerWeaponMask = KorvaneLayers::PlayerWeaponMask;
-
-template <class T> T* Owner(const Hit& hit) { return hit.collider->Object().GetInParents<T>(); }
 
 /// What a crater blows out: how many puffs, how large, how fast, for how long, how dense.
 struct Dust {
@@ -197,124 +191,6 @@ int Blast::MissileHit(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProf
     return Concussion(point, normal, travelDir, p);
 }
 
-// ---- Straight through -----------------------------------------------------------------------------------------------
-
-namespace {
-
-/// How a ray goes through walls.
-struct Drill {
-    float radius;
-    bool sparesBodies;
-    int recorded; ///< cells of one wall that may become debris
-    int debris;
-    Vec2 debrisSpeed;
-    int shown; ///< walls in a row that get more than the hole
-};
-
-/// Carves the solid runs along a ray. `mark` shows where it enters and leaves the first ones.
-template <class Mark> int DrillThrough(Vec3 origin, Vec3 dir, const std::vector<Vec2>& stretches, const Drill& drill, Mark&& mark)
-{
-    const CarveScope scope;
-    VoxelWorld::HardnessCap = 1;
-    int removed = 0, shown = 0;
-    for (const Vec2 run : stretches) {
-        const Vec3 in = origin + dir * run.x, out = origin + dir * run.y;
-        const int tier = Blast::LodTier(in);
-        VoxelWorld::DeferConnectivity = tier == 2;
-        Blast::Carved carved;
-        const int recorded = tier == 2 ? 0 : drill.recorded;
-        removed += VoxelWorld::CarveCapsuleAll(in, out, drill.radius, &carved, recorded, true, drill.sparesBodies);
-        if (shown++ >= drill.shown)
-            continue;
-        Blast::SpawnDebris(carved, in, -dir, Blast::Budget(drill.debris, tier), drill.debrisSpeed.x, drill.debrisSpeed.y);
-        if (FxSystem* fx = FxSystem::Instance())
-            mark(*fx, in, out);
-    }
-    return removed;
-}
-
-} // namespace
-
-int Blast::Rail(Vec3 origin, Vec3 dir, Vec3& end)
-{
-    struct Told {
-        Ref<SceneObject> object;
-        float distance;
-    };
-    dir = Normalised(dir);
-    std::vector<Hit> hits;
-    Physics::RayAll(origin, dir, RailRange, hits, PlayerWeaponMask);
-    std::vector<Told> receivers;
-    float range = RailRange;
-    for (const Hit& hit : hits) { // cells never stop it, enemies' neither; anything else solid does
-        if (Owner<IShotReceiver>(hit)) {
-            const Ref<SceneObject> object = hit.collider->Object();
-            if (std::ranges::find(receivers, object, &Told::object) == receivers.end()) // a grid may be hit in several places
-                receivers.push_back({object, hit.distance});
-        } else if (!Owner<VoxelWorld>(hit)) {
-            range = hit.distance;
-            break;
-        }
-    }
-    std::vector<Vec2> stretches;
-    const float reached = VoxelWorld::MarchSolid(origin, dir, range, RailDepth, stretches);
-    end = origin + dir * reached;
-
-    int removed;
-    {
-        const ShotScope shot(ShotKind::Rail, 1);
-        const Drill drill{
-            .radius = RailRadius, .sparesBodies = false, .recorded = 300, .debris = 24, .debrisSpeed = {4, 13}, .shown = 4};
-        removed = DrillThrough(origin, dir, stretches, drill, [&](FxSystem& fx, Vec3 in, Vec3 out) {
-            fx.Flash(in - dir * 0.3f, WeaponPalette::Light, 24, 8, 0.25f);
-            fx.Sparks(in, -dir, 40, WeaponPalette::Spark, 5, 20, 0.6f);
-            fx.Sparks(out, dir, 30, WeaponPalette::Molten, 4, 15, 0.5f);
-        });
-    }
-    const CarveScope fresh{CarveRules{}}; // what a lock or lamp sets off is no part of this shot
-    for (const Told& told : receivers)
-        if (told.distance <= reached && told.object)
-            if (auto* receiver = told.object->GetInParents<IShotReceiver>())
-                receiver->OnShot(origin + dir * told.distance, dir);
-    return removed;
-}
-
-Blast::Bored Blast::Bore(Vec3 origin, Vec3 dir, float maxRange, float maxSolidDepth, float radius, int debrisBudget)
-{
-    dir = Normalised(dir);
-    std::vector<Hit> hits;
-    Physics::RayAll(origin, dir, maxRange, hits, PlayerWeaponMask);
-    float range = maxRange;
-    const auto blocking = std::ranges::find_if(hits, [](const Hit& hit) {
-        const auto* world = Owner<VoxelWorld>(hit);
-        return !world || world->IsCombatTarget();
-    });
-    if (blocking != hits.end()) {
-        range = blocking->distance;
-        if (!Owner<VoxelWorld>(*blocking))
-            VoxelWorld::NotifyBlastAt(blocking->point, blocking->point, radius);
-    }
-    std::vector<Vec2> stretches;
-    const float reach = VoxelWorld::MarchSolid(origin, dir, range, maxSolidDepth, stretches, true);
-    if (!stretches.empty())
-        range = stretches.back().y;
-
-    Bored bored;
-    bored.endPoint = origin + dir * std::min(reach, range);
-    bored.firstEntry = stretches.empty() ? bored.endPoint : origin + dir * stretches.front().x;
-    const Drill drill{
-        .radius = radius, .sparesBodies = true, .recorded = 120, .debris = debrisBudget, .debrisSpeed = {3, 8}, .shown = 2};
-    bored.carved = DrillThrough(origin, dir, stretches, drill, [&](FxSystem& fx, Vec3 in, Vec3 out) {
-        fx.Sparks(in, -dir, 14, WeaponPalette::Spark, 4, 14, 0.85f);
-        fx.Sparks(out, dir, 6, WeaponPalette::Molten, 2, 6, 0.65f);
-    });
-    if (bored.carved == 0 && !hits.empty()) { // then it glows and rings on the surface, not somewhere inside
-        bored.hitNonCarvable = true;
-        bored.endPoint = bored.firstEntry;
-    }
-    return bored;
-}
-
 // ---- Arcs -----------------------------------------------------------------------------------------------------------
 
 int Blast::Zap(VoxelWorld* body, Vec3 from, Vec3 center, float bodyRadius, float radius)
@@ -351,9 +227,9 @@ bool Blast::ClearLine(Vec3 from, const IBlastTarget& enemy, const IBlastTarget* 
     if (distance <= 0.05f)
         return true;
     std::vector<Hit> hits;
-    Physics::RayAll(from, way, distance, hits, PlayerWeaponMask);
+    Physics::RayAll(from, way, distance, hits, KorvaneLayers::PlayerWeaponMask);
     return std::ranges::all_of(hits, [&](const Hit& hit) {
-        const auto* drone = Owner<IBlastTarget>(hit);
+        const auto* drone = hit.collider->Object().GetInParents<IBlastTarget>();
         return drone && (drone == &enemy || drone == via);
     });
 }

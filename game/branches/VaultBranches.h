@@ -1,5 +1,6 @@
 #pragma once
 #include "game/branches/VaultBranchFillJob.h"
+#include "game/common/Way.h"
 #include "game/enemies/UlmecTier.h"
 #include "game/props/PropSpec.h"
 #include "game/sectors/SectorManager.h"
@@ -105,13 +106,12 @@ struct Layout {
     int exitPanel = -1;
     std::vector<Vec3> ring;        ///< closed
     std::vector<Vec3> escapeRoute; ///< from the hall's floor to the portal
-    float escapeLength = 0;
 
     bool hasArrival = false;
     Vec3 arrival{0}, arrivalFacing{0};
     std::vector<Vec3> wayIn;
 
-    float EscapeSeconds() const { return escapeLength / 22 + 10; }
+    float EscapeSeconds() const { return Way(escapeRoute).Length() / 22 + 10; }
 };
 
 Layout Plan(int seed, int difficultyTier);

@@ -44,18 +44,15 @@ void FloatingCityDomePane::HandleBlast(Vec3 a, Vec3 b, float radius)
 {
     constexpr float AtOnce = 6, Speed = 45; // metres, and metres a second: a dome breaks from the hit outward
     const Vec3 hit = (a + b) * 0.5f;
-    const std::vector<Ref<FloatingCityDomePane>> whole = all; // those that shatter leave the list
-    for (const auto& pane : whole) {
-        if (!pane)
-            continue;
-        const float away = DistanceToSegment(pane->Pose().Position(), a, b);
-        if (away > pane->hitRadius + radius)
-            continue;
+    std::vector<std::pair<Ref<FloatingCityDomePane>, float>> struck; // first, as those that shatter leave the list
+    for (const auto& pane : all)
+        if (const float away = DistanceToSegment(pane->Pose().Position(), a, b); away <= pane->hitRadius + radius)
+            struck.emplace_back(pane, away);
+    for (const auto& [pane, away] : struck)
         if (away <= AtOnce)
             pane->Shatter(hit);
         else
             pane->Run(pane->ShatterLater(hit, (away - AtOnce) / Speed));
-    }
 }
 
 Routine FloatingCityDomePane::ShatterLater(Vec3 hitPoint, float seconds)

@@ -1,5 +1,6 @@
 #include "game/fortress/FortressPlan.h"
 
+#include "game/common/Way.h"
 #include "game/facility/DoorPlacement.h"
 #include "game/facility/FacilityStructures.h"
 #include "game/facility/SpaceShape.h"
@@ -128,10 +129,9 @@ void AddRoute(const GenLevel& plan, FacilityLayout& layout)
         point.y = box.min.y + Height;
         if (index == plan.giant) // around what stands in its middle
             point = GiantHallBuilder::Point(box, 45, HallMeasures(box).radius - FromWall, Height);
-        if (!layout.route.empty())
-            layout.pathLength += glm::distance(layout.route.back(), point);
         layout.route.push_back(point);
     }
+    layout.pathLength = Way(layout.route).Length();
 }
 
 } // namespace

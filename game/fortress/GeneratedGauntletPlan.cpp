@@ -1,5 +1,6 @@
 #include "game/fortress/GeneratedGauntletPlan.h"
 
+#include "game/common/Way.h"
 #include "game/facility/DoorPlacement.h"
 
 namespace Korvane::Facility {
@@ -155,8 +156,7 @@ FacilityLayout GeneratedGauntletBuilder::LayOut(const Plan& plan, int seed, Seed
     for (const Hall& hall : plan.halls)
         layout.route.push_back(hall.center + Up * 3.5f);
     layout.route.push_back(plan.exit + Up * 4.0f);
-    for (size_t i = 1; i < layout.route.size(); ++i)
-        layout.pathLength += glm::distance(layout.route[i - 1], layout.route[i]);
+    layout.pathLength = Way(layout.route).Length();
     return layout;
 }
 

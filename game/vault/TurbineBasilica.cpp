@@ -123,9 +123,6 @@ void LeadOutOfNave(VaultBranches::Layout& layout)
         return;
     const std::vector<Vec3> way = WayOutOfNave(route[1]);
     route.insert(route.begin() + 1, way.begin(), way.end());
-    layout.escapeLength = 0;
-    for (size_t i = 1; i < route.size(); ++i)
-        layout.escapeLength += glm::distance(route[i - 1], route[i]);
 }
 
 void BuildShellVariant2(SceneObject& root, Report& R)

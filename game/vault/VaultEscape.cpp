@@ -70,32 +70,6 @@ VoxelWorld& BuildDebris(SceneObject& root, Vec3 center, Vec3 dir, int seed)
     return debris;
 }
 
-/// Places on the escape route by how far it is to them.
-class Way {
-public:
-    explicit Way(const std::vector<Vec3>& points) : points(points), lengths{0}
-    {
-        for (size_t i = 1; i < points.size(); ++i)
-            lengths.push_back(lengths.back() + glm::distance(points[i - 1], points[i]));
-    }
-
-    float Length() const { return lengths.back(); }
-    float To(size_t point) const { return lengths[point]; }
-    std::pair<Vec3, Vec3> At(float distance) const ///< the point, and the direction there
-    {
-        size_t i = 1;
-        while (i + 1 < points.size() && distance > lengths[i])
-            ++i;
-        const float length = lengths[i] - lengths[i - 1];
-        const float t = length > 0 ? std::clamp((distance - lengths[i - 1]) / length, 0.0f, 1.0f) : 0;
-        return {glm::mix(points[i - 1], points[i], t), Normalised(points[i] - points[i - 1])};
-    }
-
-private:
-    const std::vector<Vec3>& points;
-    std::vector<float> lengths;
-};
-
 void Warn(int hostiles)
 {
     if (auto* run = CampaignRunState::Instance(); run && hostiles > 0)

@@ -119,7 +119,7 @@ void BuildSpire(SceneObject& root, Report& R, bool campaignMode)
 {
     const std::optional<VoxelStamp> stamp = LoadSpire(R.variant);
     if (!stamp) {
-        Log::Error("[Korvane] The vault has no spire with a core: its mission can't be won.");
+        Log::Error("The vault has no spire with a core: its mission can't be won.");
         return BuildProceduralSpire(root, R);
     }
     VoxelWorld& spire = HangSpire(root, R, *stamp);
