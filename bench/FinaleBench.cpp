@@ -56,13 +56,13 @@ void Print(const char* name, std::vector<Measured> frames)
                busy);
 }
 
-/// The end of a fusion vault, of the main thread alone or drawn at half resolution, from the floor or from the entry. The
-/// second argument is the vault's variant. KORVANE_PICTURES=FOLDER keeps pictures.
+/// The end of a fusion vault as it is played, at half resolution: from the floor (1) or from the entry (2); 0 is the main thread
+/// alone. The second argument is the vault's variant. KORVANE_PICTURES=FOLDER keeps pictures.
 void SpireComesDown(benchmark::State& state)
 {
     const bool draw = state.range(0) != 0;
     const char* folder = draw ? std::getenv("KORVANE_PICTURES") : nullptr;
-    const float step = folder ? 0.1f : 1.0f / 30; // pictures need no smooth flight
+    const float step = folder ? 0.1f : draw ? 0 : 1.0f / 30; // 0: the real clock's; pictures need no smooth flight
     const Vec3 from = state.range(0) == 2 ? Entry : Floor;
     std::vector<Measured> frames;
     for (auto _ : state) {
@@ -86,28 +86,32 @@ void SpireComesDown(benchmark::State& state)
         auto& camera = SceneObject::Create("Eye").Add<Camera>();
         camera.main = camera.bloom = true;
         camera.Pose().SetPose(from, LookRotation(Acts[0].to - from));
-        play.Seconds(1);
-        for (int i = 0; i < 15; ++i)
-            frame();
+        const auto until = [&, began = Time::Now()](float seconds) {
+            while (Time::Now() < began + seconds)
+                frame();
+        };
+        until(1);
+        frames.clear();
+        until(2);
         Print("0-stands", std::exchange(frames, {}));
 
         std::vector<Gameplay::ScanTarget*> clamps;
         for (const Ref<Gameplay::ScanTarget>& target : Gameplay::ScanTarget::All)
             if (target && target->label == "ANCHOR CLAMP")
                 clamps.push_back(target.Get());
+        double cut = 0;
         for (Gameplay::ScanTarget* clamp : clamps) {
             play.Frame();
-            const double began = Time::Real();
+            cut = Time::Real();
             CutClamp(*clamp);
-            state.counters["cut"] = (Time::Real() - began) * 1000;
         }
-        frame();
-        state.counters["after cut"] = frames.back().all;
-        float time = 0;
+        const float fallsAt = Time::Now();
+        play.Frame();
+        state.counters["last clamp"] = (Time::Real() - cut) * 1000;
         for (const Act& act : Acts) {
             const size_t first = frames.size();
             camera.Pose().SetPose(from, LookRotation(act.to - from));
-            for (; time < act.end; time += step)
+            while (Time::Now() < fallsAt + act.end)
                 frame();
             Print(act.name, {frames.begin() + static_cast<std::ptrdiff_t>(first), frames.end()});
             if (folder)

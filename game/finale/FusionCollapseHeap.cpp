@@ -88,7 +88,7 @@ void FusionCollapse::GlowFromWithin()
     glow->Pose().SetPosition(core ? core->Center() : Heap());
     const float flicker = 0.75f + 0.5f * Noise::Perlin(3.1f * Age, 0.5f);
     const bool buried = Released >= 0 && !coreCarrier;
-    glow->intensity = flicker * (buried ? 120 : 700 * Clamp01(Age / Hold));
+    glow->intensity = flicker * (Burst ? 450 : buried ? 120 : 700 * Clamp01(Age / Hold));
 }
 
 // ---- Chunks of the core ---------------------------------------------------------------------------------------------
