@@ -1,7 +1,9 @@
 #include "engine/core/Scenes.h"
+#include "engine/core/Time.h"
 #include "engine/physics/CellCollider.h"
 #include "game/caves/TunnelBuilder.h"
 #include "game/levels/SandboxBootstrap.h"
+#include "game/sectors/SectorManager.h"
 #include "game/voxels/ChunkCells.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
@@ -40,6 +42,32 @@ void ReturnToFacility(benchmark::State& state)
     enter();
     for (auto _ : state)
         enter();
+}
+
+/// How long the game halts as a pilot nears the tunnels around a fusion vault, one after the other.
+void BranchWakes(benchmark::State& state)
+{
+    Play play(true, 1.0f / 60, 1280, 720, 0.5f);
+    std::vector<float> halts;
+    for (auto _ : state) {
+        Scenes::Load("AncientFusionVault");
+        play.Frames(10);
+        auto& regions = *FindFirst<Sandbox::SectorManager>();
+        for (const auto& region : regions.Sectors()) {
+            if (region->awake)
+                continue;
+            const double began = Time::Real();
+            regions.WakeSector(region.get());
+            const double woken = Time::Real();
+            play.Frame();
+            const App::FrameTimes& frame = App::LastFrame();
+            halts.push_back(static_cast<float>(woken - began) * 1000 + frame.Total() - frame.submit);
+            play.Frames(5);
+        }
+    }
+    std::ranges::sort(halts);
+    state.counters["median"] = halts[halts.size() / 2];
+    state.counters["worst"] = halts.back();
 }
 
 /// 170 million cells of rock in which a hundred missiles went off: cells, heat and collider.
@@ -95,6 +123,7 @@ void BlowUpHugeWorld(benchmark::State& state)
 
 // Seeds of the median cave and of the largest among a thousand.
 BENCHMARK(EnterCave)->Arg(207)->Arg(926)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(3);
+BENCHMARK(BranchWakes)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 BENCHMARK(ReturnToFacility)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime()->Iterations(5);
 BENCHMARK(FillHugeWorld)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
 BENCHMARK(BlowUpHugeWorld)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
