@@ -334,6 +334,21 @@ TEST_F(Beacon, WakesWhenThePilotLingersAndNeverSendsTooMany)
     EXPECT_EQ(drones.size(), 5) << "nor in all";
 }
 
+TEST_F(Beacon, WhoFellDoesNotComeOutAgainInThePilotsNextLife)
+{
+    for (const bool nextLife : {false, true}) {
+        auto& beacon = Build();
+        beacon.maxTotal = 1;
+        PilotAt({0, 0, 21});
+        play.Seconds(8.5f);
+        ASSERT_EQ(drones.size(), 1u) << nextLife;
+        if (!nextLife)
+            drones[0]->Hull()->Shatter();
+        beacon.Object().Destroy();
+        play.Seconds(0.2f);
+    }
+}
+
 TEST_F(Beacon, AnAlarmMakesItKeepItsIntervals)
 {
     auto& beacon = Build();

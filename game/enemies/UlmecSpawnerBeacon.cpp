@@ -5,6 +5,7 @@
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/common/MatchInfo.h"
 #include "game/common/Notices.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/VoxelDroneAI.h"
@@ -51,6 +52,16 @@ std::vector<Int3> FindGlow(const VoxelWorld& world)
 {
     static const auto Glow = Voxels::MaterialSet::Where([](VoxelType type) { return type == VoxelType::SpawnerRed; });
     return Voxels::FindCells(world.VoxelReader(), {Int3{0}, world.Dims - 1}, Glow);
+}
+
+/// Under that name the run remembers who came out of a beacon and fell.
+std::string NameOf(const std::string& beacon, int number) { return fmt::format("enemy:{}#{}", beacon, number); }
+
+/// They don't come again in the pilot's next life, like all others who fell: else dying would bring no one any further.
+bool FellBefore(const std::string& beacon, int number)
+{
+    const auto* run = CampaignRunState::Instance();
+    return run && run->Active && !MatchInfo::Current().active && run->killedEnemies.contains(NameOf(beacon, number));
 }
 
 float IntervalShare(UlmecTier tier) { return tier == UlmecTier::Scout ? 1.25f : tier == UlmecTier::Stalker ? 0.95f : 0.68f; }
@@ -185,6 +196,8 @@ bool UlmecSpawnerBeacon::IsReady(bool& alarmed)
     const bool lingers = nearTimer >= LingersFor;
     alarmed = !requireAlarm || Sandbox::SectorAlarmManager::IsPositionAlerted(Face());
     state = distance <= wakeRange && (alarmed || lingers) ? State::Active : State::Idle;
+    while (spawned < maxTotal && FellBefore(persistenceId, spawned))
+        ++spawned;
     if (state == State::Idle || spawned >= maxTotal || (Time::Now() < nextSpawn && !lingers))
         return false;
     std::erase_if(alive, [](const auto& drone) { return !drone || drone->IsDead(); });
@@ -205,8 +218,8 @@ void UlmecSpawnerBeacon::Spawn(bool alarmed)
         drone->MarkAlarmRaised();
         drone->Alert(vitals->Pose().Position(), false);
     }
+    drone->persistenceId = NameOf(persistenceId, spawned++);
     alive.push_back(drone);
-    ++spawned;
 }
 
 void UlmecSpawnerBeacon::Pop()
