@@ -28,6 +28,7 @@ struct HostileMatch : Match {
     void ExpectSaneLevel() const
     {
         EXPECT_EQ(Scenes::Active(), "FacilityPrototype") << "an arena has no way out";
+        ASSERT_TRUE(game->LocalShip());
         EXPECT_TRUE(IsSane(game->LocalShip()->Pose().Position()));
         for (const Pilot& pilot : game->Pilots)
             EXPECT_TRUE(!pilot.avatar || IsSane(pilot.avatar->Pose().Position()));

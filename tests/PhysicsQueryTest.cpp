@@ -300,6 +300,14 @@ TEST(PhysicsQuery, KnowsFrontsFromBacksAndAnswersNothingForNothing)
     EXPECT_FALSE(Physics::Overlaps({none, 0, 0}, 1));
 }
 
+TEST(PhysicsQuery, ATinySphereBetweenTwoCellsTouchesNoWallFurtherOn)
+{
+    Play play;
+    MakeCells(SceneObject::Create("Wall"), {16, 16, 16}, 1, [](Int3 c) { return c.x == 9; });
+    EXPECT_FALSE(Physics::Overlaps({5, 5.5f, 5.5f}, 1e-9f));
+    EXPECT_TRUE(Physics::Overlaps({9.5f, 5.5f, 5.5f}, 1e-9f));
+}
+
 TEST(CellsNearby, AreNoneBeyondTheGrid)
 {
     SolidityGrid grid;
