@@ -18,10 +18,11 @@ constexpr int FewLamps = 6;        ///< that a group shares even near the eye
 constexpr int MostMade = 10000;    ///< corners of small grids' own pictures in a frame: at most half a millisecond's work
 constexpr float BodyDepth = 1;     ///< metres that a small body's surfaces mostly lie within its box
 constexpr int MostCoarse = 48;     ///< parts of large grids that get a coarser shape in a frame: some 50 µs each, on all cores
-constexpr int FramesAtRest = 20;   ///< that such a part must have stood before: what glows after a shot changes all the time
-constexpr float FarPixels[]{1, 0.5f}; ///< a cell with fewer belongs to a block of two, of four
-constexpr float Slack = 1.15f;        ///< so much larger must a part be to be drawn finer again
-constexpr int ListsAtHand = 24;       ///< of lamps, that may serve the next chunk, too
+constexpr int FramesBetweenCoarse = 10; ///< OpenGL takes in new shapes only once it is done with the picture before
+constexpr int FramesAtRest = 20;        ///< that such a part must have stood before: what glows after a shot changes all the time
+constexpr float FarPixels[]{1, 0.5f};   ///< a cell with fewer belongs to a block of two, of four
+constexpr float Slack = 1.15f;          ///< so much larger must a part be to be drawn finer again
+constexpr int ListsAtHand = 24;         ///< of lamps, that may serve the next chunk, too
 
 /// Metres that a grid measures along its second longest edge.
 float Breadth(const CellRenderer& grid)
@@ -342,7 +343,8 @@ int CellScene::LevelOf(CellRenderer& grid, CellRenderer::Part& part, float pixel
         part.level = level;
     if (level == 0)
         return 0;
-    if (part.coarse[level - 1].isStale && part.stillFrames++ >= FramesAtRest && wanted.size() < MostCoarse) {
+    if (part.coarse[level - 1].isStale && part.stillFrames++ >= FramesAtRest && frames % FramesBetweenCoarse == 0 &&
+        wanted.size() < MostCoarse) {
         wanted.push_back({&grid, &part, level});
         part.stillFrames = 0; // no other view may ask for it, too
     }
