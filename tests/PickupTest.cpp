@@ -10,6 +10,7 @@
 #include "game/campaign/ShieldSpark.h"
 #include "game/campaign/WeaponPickup.h"
 #include "game/enemies/UlmecEnemyFactory.h"
+#include "game/finale/FusionCoreGuide.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/levels/Craft.h"
 #include "game/pilot/ScanTarget.h"
@@ -182,7 +183,10 @@ TEST_F(Pickups, AnyKeyOpensAnyClampAndIsNotFoundAgain)
     play.Seconds(1.5f);
     EXPECT_FALSE(socket.Unlocked) << "the warden keeps it shut";
     warden->Object().Destroy();
-    play.Seconds(1.5f);
+    play.Seconds(0.4f);
+    EXPECT_TRUE(run.anchorKeysHeld.empty() && !socket.Unlocked) << "the arm has it";
+    EXPECT_EQ(FusionCoreGuide.next(Zero).label, "ATTACH ANCHOR KEY");
+    play.Seconds(1.1f);
     EXPECT_TRUE(socket.Unlocked);
     EXPECT_FALSE(Voxels::VoxelWorld::HasProtectedOverlap({0, 0, 5}, 1));
     EXPECT_EQ(run.anchorSocketsLocked, std::set<int>{3});

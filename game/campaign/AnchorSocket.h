@@ -26,6 +26,7 @@ public:
     bool Unlocked = false;
 
     static AnchorSocket& Attach(SceneObject& clampTarget, int index);
+    bool TakesKey() const { return attaching && !Unlocked; } ///< its arm has one in its claw
 
 protected:
     void Started() override;

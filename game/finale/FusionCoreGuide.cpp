@@ -49,6 +49,9 @@ Goal Next(Vec3 from)
     if (!run || !Hangs())
         return {};
     const bool allLocked = run->anchorSocketsLocked.size() >= AnchorKey::Count;
+    // Meanwhile the pilot doesn't hold that key: else the marker would leap to the next one for a second.
+    if (const auto* socket = Nearest(AnchorSocket::All, from, [](const AnchorSocket& one) { return one.TakesKey(); }))
+        return {socket->Pose().Position(), "ATTACH ANCHOR KEY", CodeShard::Gold};
     if (!run->anchorKeysHeld.empty()) {
         for (const Ref<FusionCoreBoss>& warden : FusionCoreBoss::Alive)
             if (warden) {
