@@ -11,6 +11,7 @@ namespace {
 constexpr float Nearest = 0.3f;             ///< metres in front of a spot, where its own lamp is
 constexpr float SmallestCaster = 1;         ///< metres; what is smaller throws no shadow that one would miss
 constexpr float SunReach[] = {24, 90, 360}; ///< metres that each map of a sun covers around its middle
+constexpr uint32_t SunPause[] = {1, 4, 16}; ///< frames between two changes of what stands still in each: far shadows are small
 constexpr float SunDepth = 500;             ///< metres toward the sun and away from it
 constexpr float SunStep = 0.25f;            ///< share of its reach that the eye may leave the middle of a map
 constexpr int Tiles = 2;                    ///< each way, in which a sun's map is renewed; its pixels divide by it
@@ -73,11 +74,14 @@ void ShadowPlan::Describe(FrameDescription& frame, CellPicture& picture)
     }
     picture.hasShadows = true;
     FollowCasters(frame);
-    mayRenew = 1;
-    for (size_t i = 0; i < maps.size(); ++i) // each begins in its turn
-        Draw(maps[(frames + i) % maps.size()], frame, picture);
-    mayRenew = 1;
-    Draw(successor, frame, picture);
+    bool mayRenew = true; // one map in a frame: that takes long, and a carve mostly touches all of them
+    for (size_t i = 0; i < maps.size(); ++i) {
+        const size_t next = (frames + i) % maps.size();
+        if (sun)
+            mayRenew = frames % SunPause[next] == next;
+        Draw(maps[next], mayRenew, frame, picture);
+    }
+    Draw(successor, mayRenew = true, frame, picture);
     Ask(picture);
     changes.clear();
 }
@@ -108,7 +112,7 @@ void ShadowPlan::Ask(CellPicture& picture)
     settled->learned += RowsAtOnce;
 }
 
-void ShadowPlan::Draw(Map& map, FrameDescription& frame, CellPicture& picture)
+void ShadowPlan::Draw(Map& map, bool& mayRenew, FrameDescription& frame, CellPicture& picture)
 {
     if (!map.lamp)
         return;
@@ -117,7 +121,7 @@ void ShadowPlan::Draw(Map& map, FrameDescription& frame, CellPicture& picture)
     CellPicture::Shadow& shadow = picture.shadows[map.layer];
     shadow.toMap = map.view.viewProjection;
     shadow.offset = map.offset;
-    if (!map.staleStanding.empty() && (map.staleStanding.front().isUrgent || mayRenew-- > 0))
+    if (!map.staleStanding.empty() && (map.staleStanding.front().isUrgent || std::exchange(mayRenew, false)))
         Renew(map, frame, shadow);
     if (!map.stale.Any())
         return;

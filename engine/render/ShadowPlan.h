@@ -60,7 +60,7 @@ private:
     };
 
     void Assign(const FrameDescription& frame);
-    void Draw(Map& map, FrameDescription& frame, CellPicture& picture);
+    void Draw(Map& map, bool& mayRenew, FrameDescription& frame, CellPicture& picture);
     void Renew(Map& map, FrameDescription& frame, CellPicture::Shadow& shadow);
     void Learn(CellPicture& picture);
     void Ask(CellPicture& picture);
@@ -81,7 +81,6 @@ private:
     int tilesLeft = 0;                            ///< of the successor
     std::unordered_map<uint32_t, Caster> casters; ///< by the renderer's number
     std::vector<Change> changes;
-    int mayRenew = 0; ///< maps of what stands still, in this frame: that takes long, and several are mostly stale together
     uint32_t frames = 0;
     bool sun = false;
 };

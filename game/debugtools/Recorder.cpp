@@ -15,6 +15,8 @@
 #include <ctime>
 #include <filesystem>
 #include <fmt/format.h>
+#include <numeric>
+#include <span>
 
 namespace Korvane::DebugTools {
 namespace {
@@ -125,13 +127,25 @@ void MeasureFrames(const CommandLine& line)
     fmt::print("median {:.1f} ms, 95 % {:.1f}, 99 % {:.1f}, worst {:.1f}; processor time {:.0f} ms a frame\n",
                at(0.5).game.Total(), at(0.95).game.Total(), at(0.99).game.Total(), at(1).game.Total(),
                busy / static_cast<double>(frames.size()));
-    for (const auto& [name, share] : {std::pair{"median", 0.5}, std::pair{"worst", 1.0}}) {
-        const auto& [game, picture] = at(share);
+    // Single frames mislead: one may make up for several steps, or wait for another's picture.
+    for (const auto& [name, from, to] :
+         {std::tuple{"frames about the median", 0.45, 0.55}, std::tuple{"the slowest hundredth", 0.99, 1.0}}) {
+        const std::span<const Measured> part(&at(from), &at(to) + 1);
+        const auto mean = [&](auto&& of) {
+            const auto add = [&](double sum, const Measured& frame) { return sum + static_cast<double>(of(frame)); };
+            return std::accumulate(part.begin(), part.end(), 0.0, add) / static_cast<double>(part.size());
+        };
+        const auto game = [&](float App::FrameTimes::*of) { return mean([&](auto& frame) { return frame.game.*of; }); };
+        const auto picture = [&](auto of) { return mean([&](auto& frame) { return frame.picture.*of; }); };
+        using Times = App::FrameTimes;
+        using Picture = RenderWorld::Statistics;
         fmt::print(
-            "the {} frame: input and starts {:.1f}, steps {:.1f}, updates {:.1f}, describing {:.1f}, GUI {:.1f}, waiting for the picture "
-            "before {:.1f}, destruction and loading {:.1f}; the picture: {:.1f} to hand over, {:.1f} until it stood, {} draws, {} vertices, scale {:.2f}\n",
-            name, game.input, game.steps, game.update, game.describe, game.gui, game.submit, game.end, picture.draw,
-            picture.finish, picture.draws, picture.vertices, picture.scale);
+            "{}: input and starts {:.1f}, steps {:.1f}, updates {:.1f}, describing {:.1f}, GUI {:.1f}, waiting for the picture "
+            "before {:.1f}, destruction and loading {:.1f}; the picture: {:.1f} to hand over, {:.1f} until it stood, {:.0f} "
+            "draws, {:.0f} vertices, scale {:.2f}\n",
+            name, game(&Times::input), game(&Times::steps), game(&Times::update), game(&Times::describe), game(&Times::gui),
+            game(&Times::submit), game(&Times::end), picture(&Picture::draw), picture(&Picture::finish), picture(&Picture::draws),
+            picture(&Picture::vertices), picture(&Picture::scale));
     }
 }
 

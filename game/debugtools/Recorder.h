@@ -13,7 +13,7 @@ void Place(const CommandLine::Pose& pose);
 inline constexpr const char* UsualFlight =
     "W+Mouse1:3,W+Numpad6+Mouse1:1,W+Shift:2,Mouse2:0.5,S+Numpad4+Mouse1:2,A+Mouse1:1,D+Numpad8:1,W+Numpad2+Mouse1:1";
 
-/// Flies a fixed path while firing and prints how long frames took, and where the worst one spent its time.
+/// Flies a fixed path while firing and prints how long frames took, and where usual and slow ones spent their time.
 void MeasureFrames(const CommandLine& line);
 
 } // namespace Korvane::DebugTools
