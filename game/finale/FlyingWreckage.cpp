@@ -35,6 +35,7 @@ void FlyingWreckage::Keep(Piece piece)
 {
     piece.middle = glm::conjugate(piece.body->Rotation()) * (piece.body->CentreOfMass() - piece.body->Position());
     ThrowShadow(piece, false);
+    shadowed = false;
     if (piece.ghost)
         Solidify(piece, false);
     if (piece.kind == Kind::Chunk) {
@@ -62,6 +63,13 @@ void FlyingWreckage::Step(float seconds, float floor, const NearbyPilot& pilot)
             Move(piece, seconds, floor, pilot);
     }
     std::erase_if(pieces, [](const Piece& piece) { return piece.gone && !piece.trail; });
+    // All at once: for each of them the lamps above would have their shadows drawn anew.
+    const bool allRest =
+        std::ranges::all_of(pieces, [](const Piece& piece) { return piece.gone || piece.settled || piece.kind == Kind::Chunk; });
+    if (allRest && !std::exchange(shadowed, true))
+        for (const Piece& piece : pieces)
+            if (piece.settled && !piece.gone)
+                ThrowShadow(piece, true);
 }
 
 void FlyingWreckage::Move(Piece& piece, float seconds, float floor, const NearbyPilot& pilot)
@@ -105,7 +113,6 @@ void FlyingWreckage::Settle(Piece& piece, float seconds, float floor)
     if (piece.calm < CalmFor && !late)
         return;
     body.SetKinematic(true);
-    ThrowShadow(piece, true);
     piece.settled = true;
 }
 

@@ -60,6 +60,7 @@ private:
     std::vector<Piece> pieces;
     std::shared_ptr<Material> ember; ///< of all trails
     int steps = 0;
+    bool shadowed = true; ///< all that rests throws its shadow
 };
 
 } // namespace Korvane::Gameplay
