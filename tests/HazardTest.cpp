@@ -240,23 +240,18 @@ TEST_F(Hazard, EnemiesShootAtConduitsOnlyBesidePilotsWhoLinger)
     EXPECT_FALSE(isTargetAfter(0.1f));
 }
 
-TEST_F(Hazard, AnEnemyBoltIntoAConduitKillsThePilotWhoLingersBesideIt)
+TEST_F(Hazard, AnEnemyBoltIntoAConduitKillsThePilotBesideIt)
 {
-    for (const float y : {-1.0f, 29.0f, 59.0f}) // apart: a cut takes the power from all around
+    for (const float y : {-1.0f, 29.0f}) // apart: a cut takes the power from all around
         Block({-1, y, 5}, {8, 8, 4}, VoxelType::Conduit);
-    const auto fireBeside = [&](Vec3 at, float lingered) {
+    const auto fireBeside = [&](Vec3 at) {
         PilotAt(at);
-        play.Seconds(lingered);
         EnemyBolt::Fire({0, at.y, 0}, Forward, 60, 1, nullptr, 0);
         play.Seconds(0.2f);
         return pilot.Dead();
     };
-    EXPECT_FALSE(fireBeside({1.7f, 0, 5}, 2.1f));
-    EXPECT_EQ(pilot.Shield, pilot.maxShield);
-    EXPECT_FALSE(fireBeside({1.5f, 60, 5}, 0)) << "flies past";
-    EXPECT_EQ(pilot.Shield, 0);
-    EXPECT_GE(pilot.Hull, 0.9f * pilot.maxHull());
-    EXPECT_TRUE(fireBeside({1.5f, 30, 5}, 2.1f));
+    EXPECT_FALSE(fireBeside({1.7f, 0, 5}));
+    EXPECT_TRUE(fireBeside({1.5f, 30, 5}));
     const auto& bolt = Arc::Active.back()->Object().GetInChildren<LineRenderer>()->points;
     EXPECT_LT(glm::distance(bolt.back(), pilot.Pose().Position()), 0.6f) << "and one sees what it was";
     EXPECT_EQ(Notices::Current().front().label, "CONDUIT ARC · HIGH VOLTAGE");

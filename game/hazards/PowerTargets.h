@@ -16,8 +16,8 @@ class VoxelWorld;
 namespace Korvane::Gameplay {
 
 /// What enemies may shoot at in place of the pilot: something explosive beside him, or a live conduit. So a clever place to
-/// hide is not one for long. Conduits run through most walls, and a hit kills whoever lingers beside one. Who flies past loses
-/// the shield.
+/// hide is not one for long. Conduits run through most walls, and a hit kills whoever is beside one: they are for pilots who
+/// linger.
 namespace PowerTargets {
 
 inline constexpr float Touching = 1.3f;      ///< metres: who leans on what explodes dies
