@@ -59,7 +59,7 @@ VoxelWorld& BuildLeaf(SceneObject& root, Vec3 at, Vec3 facing, Vec3 side, float 
 /// A ragged disc of rubble across the way, thickest in its middle.
 VoxelWorld& BuildDebris(SceneObject& root, Vec3 center, Vec3 dir, int seed)
 {
-    const int roughness = seed * 187 + 147;
+    const int roughness = (seed & 255) * 187 + 147; // only its last eight bits count
     VoxelWorld& debris = NewCube(root, "Escape Debris (0.5 m)", center, 28, [=](Int3 cell, Vec3 r) {
         const float along = glm::dot(r, dir), out = glm::length(r - along * dir);
         const float rough = static_cast<float>((roughness - 103 * cell.z + cell.x - 11 * cell.y) & 255) / 255;
