@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t FirstVertices = 1 << 19; ///< 8 MB: most levels fit
 
 // The skins' texture is filled row by row, in steps, so that few rows hold a chunk's skin. Its edges are powers of two: the
-// shader reckons with that. At first it holds all of a facility's: to send all of them again halts a flight.
+// shader reckons with that. At first it holds all of a facility's.
 constexpr uint32_t SkinWidth = 4096, SkinStep = 64, FirstSkinHeight = 1024;
 
 constexpr uint32_t FirstPalettes = 32, Entries = 256;
@@ -53,7 +53,8 @@ void CellStore::Close()
 {
     glDeleteVertexArrays(1, &layout);
     glDeleteBuffers(1, &buffer);
-    glDeleteTextures(static_cast<GLsizei>(skins.size()), skins.data());
+    for (const Skins& one : skins)
+        glDeleteTextures(1, &one.texture);
     glDeleteTextures(1, &lights);
     layout = buffer = lights = 0;
     skins.clear();
@@ -69,7 +70,7 @@ void CellStore::BeginPicture()
     if (skins.size() == 1)
         return;
     turn ^= 1;
-    device->Share("CellSkins", skins[turn]);
+    FitSkins();
     for (const auto& chunk : std::exchange(due, {}))
         if (const auto late = chunk.lock())
             SendSkin(*late, copies[late.get()], RowOf(late->palette));
@@ -82,8 +83,13 @@ const CellStore::Copy& CellStore::Take(const std::shared_ptr<const CellChunk>& c
         return copy;
     vertices.GiveBack(copy.first, copy.count); // of a chunk that is gone, and lay at the same address
     skinSteps.GiveBack(copy.firstSkin, copy.skinSteps);
-    const auto take = [](BufferSpace& from, uint32_t length, auto&& grow) {
+    copy.original = chunk;
+    const auto take = [this](BufferSpace& from, uint32_t length, auto&& grow) {
         uint32_t first = from.Take(length);
+        if (first == BufferSpace::None) {
+            Tidy(); // first: growing halts a flight
+            first = from.Take(length);
+        }
         if (first == BufferSpace::None) {
             grow(from.Size() + length);
             first = from.Take(length);
@@ -94,7 +100,6 @@ const CellStore::Copy& CellStore::Take(const std::shared_ptr<const CellChunk>& c
     copy.first = take(vertices, copy.count, [this](uint32_t size) { GrowVertices(size); });
     copy.skinSteps = static_cast<uint32_t>(chunk->skin.size() + SkinStep - 1) / SkinStep;
     copy.firstSkin = take(skinSteps, copy.skinSteps, [this](uint32_t size) { GrowSkins(size); });
-    copy.original = chunk;
     const uint32_t row = RowOf(chunk->palette);
     SendSkin(*chunk, copy, row);
     if (skins.size() > 1)
@@ -147,23 +152,33 @@ void CellStore::GrowVertices(uint32_t atLeast)
 
 // ---- Skins ----------------------------------------------------------------------------------------------------------
 
-/// Higher textures, into which all skins go again: their places in them stay.
 void CellStore::GrowSkins(uint32_t atLeast)
 {
-    constexpr uint32_t InRow = SkinWidth / SkinStep;
     skinSteps.Grow(std::bit_ceil(std::max(atLeast, skinSteps.Size() * 2)));
-    for (uint32_t& texture : skins) {
-        glDeleteTextures(1, &texture);
-        texture = MakeTexture();
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_RG32UI, SkinWidth, static_cast<GLsizei>(skinSteps.Size() / InRow), 0, GL_RG_INTEGER,
-                     GL_UNSIGNED_INT, nullptr);
+    FitSkins();
+}
+
+/// Makes this picture's texture as high as all skins need; the other one follows when its turn comes. It is copied within OpenGL:
+/// to send all skins again would halt the flight for a third of a second.
+void CellStore::FitSkins()
+{
+    Skins& now = skins[turn];
+    const uint32_t rows = skinSteps.Size() / (SkinWidth / SkinStep);
+    if (now.rows < rows) {
+        const Skins before = std::exchange(now, {MakeTexture(), rows});
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RG32UI, SkinWidth, static_cast<GLsizei>(rows), 0, GL_RG_INTEGER, GL_UNSIGNED_INT,
+                     nullptr);
+        if (before.rows) {
+            GLuint reader;
+            glGenFramebuffers(1, &reader);
+            glBindFramebuffer(GL_READ_FRAMEBUFFER, reader);
+            glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, before.texture, 0);
+            glCopyTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, 0, 0, SkinWidth, static_cast<GLsizei>(before.rows));
+            glDeleteFramebuffers(1, &reader);
+            glDeleteTextures(1, &before.texture);
+        }
     }
-    due.clear();
-    for (size_t i = 0; i < skins.size(); ++i, turn = (turn + 1) % skins.size())
-        for (const auto& [key, copy] : copies)
-            if (const auto chunk = copy.original.lock())
-                SendSkin(*chunk, copy, RowOf(chunk->palette));
-    device->Share("CellSkins", skins[turn]);
+    device->Share("CellSkins", now.texture);
 }
 
 /// With the cells' colours, so that a pixel needn't look them up.
@@ -181,7 +196,7 @@ void CellStore::SendSkin(const CellChunk& chunk, const Copy& copy, uint32_t row)
         texels.push_back({shown, static_cast<uint32_t>(corners | look.heat << 8 | look.number << 16)});
     }
     texels.resize(static_cast<size_t>(copy.skinSteps) * SkinStep);
-    glBindTexture(GL_TEXTURE_2D, skins[turn]);
+    glBindTexture(GL_TEXTURE_2D, skins[turn].texture);
     for (uint32_t done = 0; done < texels.size();) {
         const uint32_t at = copy.firstSkin * SkinStep + done, column = at % SkinWidth;
         const uint32_t count = std::min(static_cast<uint32_t>(texels.size()) - done, SkinWidth - column);

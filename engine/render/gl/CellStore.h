@@ -32,6 +32,7 @@ public:
 private:
     void GrowVertices(uint32_t atLeast);
     void GrowSkins(uint32_t atLeast);
+    void FitSkins();
     void SendSkin(const CellChunk& chunk, const Copy& copy, uint32_t row);
     uint32_t RowOf(const std::shared_ptr<const CellPalette>& palette);
     void SendPalettes();
@@ -40,7 +41,10 @@ private:
     uint32_t buffer = 0, layout = 0, lights = 0;
     /// Before it changes a texture, software OpenGL halts until no picture reads it any more. So there pictures take turns
     /// with two of them.
-    std::vector<uint32_t> skins;
+    struct Skins {
+        uint32_t texture = 0, rows = 0;
+    };
+    std::vector<Skins> skins;
     size_t turn = 0;                                 ///< which of them this picture reads
     std::vector<std::weak_ptr<const CellChunk>> due; ///< whose skins the other one lacks
     BufferSpace vertices, skinSteps;
