@@ -1,19 +1,15 @@
 #include "content/levels/LevelPrint.h"
 
+#include "content/levels/Visit.h"
 #include "engine/app/App.h"
 #include "engine/core/Log.h"
 #include "engine/core/SceneObject.h"
-#include "engine/core/Scenes.h"
-#include "game/common/CommandLine.h"
-#include "game/Game.h"
-#include "game/levels/LevelScenes.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/voxels/VoxelWorld.h"
 
 #include <zlib.h>
 
 #include <fstream>
-#include <stdexcept>
 
 namespace Korvane::Content {
 namespace {
@@ -45,28 +41,13 @@ void Print(std::ostream& to, const SceneObject& object)
 
 int PrintLevel(int count, const char* const* words)
 {
-    Korvane::Register();
-    CommandLine line;
-    try {
-        line = CommandLine::Parse(count, words);
-        if (!Scenes::Exists(line.scene))
-            throw std::invalid_argument(fmt::format("there is no scene \"{}\"", line.scene));
-    } catch (const std::invalid_argument& fault) {
-        fmt::print(stderr, "Not understood: {}.\n", fault.what());
+    const auto line = Visit(count, words);
+    if (!line)
         return 2;
-    }
-    App::Options options;
-    options.headless = true;
-    options.draw = false;
-    App::Start(options);
-    Levels::WantedSeed = line.seed;
-    if (line.planet || line.sector)
-        Levels::StartAt(line.planet.value_or(1), line.sector.value_or(1));
     std::ofstream file(words[0]);
     Sandbox::SandboxBootstrap::Built.Add([&](const Sandbox::SandboxBootstrap& level) { Print(file, *level.Root()); });
-    Scenes::Load(line.scene);
-    App::Frame(); // loads at its end
-    App::Frame(); // builds at its start
+    App::Frame(); // loads the scene
+    App::Frame(); // builds its level
     App::Stop();
     const bool printed = file.tellp() > 0 && file.flush();
     return printed && Log::Count(Log::Level::Error) == 0 ? 0 : 1;

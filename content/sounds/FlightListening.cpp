@@ -1,17 +1,15 @@
 #include "content/sounds/FlightListening.h"
 
+#include "content/levels/Visit.h"
 #include "content/sounds/Fourier.h"
 #include "content/sounds/Listening.h"
 #include "engine/app/App.h"
 #include "engine/audio/AudioDevice.h"
 #include "engine/audio/Soundscape.h"
 #include "engine/core/SceneObject.h"
-#include "engine/core/Scenes.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/debugtools/KeyScript.h"
 #include "game/debugtools/Recorder.h"
-#include "game/Game.h"
-#include "game/levels/LevelScenes.h"
 #include "game/pilot/PlayerVitals.h"
 
 #include <set>
@@ -20,8 +18,6 @@ namespace Korvane::Content {
 namespace {
 
 using namespace Engine;
-
-constexpr int FramesPerSecond = 60;
 
 /// A shot on its way to the ears.
 struct Shot {
@@ -123,32 +119,17 @@ private:
 
 int ListenToFlight(int count, const char* const* words)
 {
-    Korvane::Register();
-    CommandLine line;
-    try {
-        line = CommandLine::Parse(count, words);
-        if (!Scenes::Exists(line.scene))
-            throw std::invalid_argument(fmt::format("there is no scene \"{}\"", line.scene));
-    } catch (const std::invalid_argument& fault) {
-        fmt::print(stderr, "Not understood: {}.\n", fault.what());
+    const auto line = Visit(count, words);
+    if (!line)
         return 2;
-    }
-    App::Options options;
-    options.headless = true;
-    options.draw = false;
-    options.frameSeconds = 1.0f / FramesPerSecond;
-    options.arguments = line.all;
-    App::Start(options);
-    Levels::WantedSeed = line.seed;
-    Scenes::Load(line.scene);
     App::Frame();
     App::Frame();
-    if (line.pose)
-        DebugTools::Place(*line.pose);
+    if (line->pose)
+        DebugTools::Place(*line->pose);
 
-    DebugTools::KeyScript keys = DebugTools::KeyScript::Parse(line.keys.empty() ? DebugTools::UsualFlight : line.keys);
+    DebugTools::KeyScript keys = DebugTools::KeyScript::Parse(line->keys.empty() ? DebugTools::UsualFlight : line->keys);
     Listener listener;
-    for (int frame = 0; frame < Round(line.seconds * FramesPerSecond); ++frame) {
+    for (int frame = 0; frame < Round(line->seconds * FramesPerSecond); ++frame) {
         keys.Play(std::fmod(static_cast<float>(frame) / FramesPerSecond, keys.Length()));
         if (auto* vitals = FindFirst<Gameplay::PlayerVitals>(); vitals && vitals->Hull < 100)
             vitals->ResetVitals();
