@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Component.h"
+#include "engine/core/Log.h"
 #include "engine/core/Routine.h"
 #include "game/match/NetGame.h"
 
@@ -11,6 +12,9 @@ namespace Korvane::Net {
 
 /// Plays a whole match against another copy of the game with nobody at the controls, logs what happened, and ends the program.
 /// docs/tools.md tells its switches.
+///
+/// The way into a match and its course are in NetAutoTest.cpp, the flight through the campaign in NetAutoTestCampaign.cpp, what
+/// the pilots do in an arena in NetAutoTestFight.cpp.
 class NetAutoTest : public Component {
 public:
     static bool IsWanted();
@@ -20,31 +24,51 @@ protected:
     void Update() override;
 
 private:
-    Routine Play();
-    Routine Campaign();
-    Routine Tour(); ///< the campaign's scenes, alone
-    Routine Report();
+    // The course of the test: each part runs the next one.
+    Routine SignIn();
+    Routine Host();
+    Routine Join();
     void JoinListed(); ///< the host's room, once it is on the list
+    Routine Meet();
+    Routine Fight();
+    Routine End();
 
-    // What the script is made of. Each step waits on real time, so that both copies stay in step.
+    // Through the campaign
+    Routine Campaign();
+    void DescribeLevel();
+    bool FlyTo(const std::string& scene);
+    void FellBoss();
+    Routine Tour(); ///< alone
+
+    // What a fight is made of. Each step waits on real time, so that both copies stay in step.
     struct Step {
-        double at; ///< seconds since the script began
+        double at; ///< seconds since the fight began
         std::function<void()> act;
     };
+    void At(double seconds, std::function<void()> act) { steps.push_back({seconds, std::move(act)}); }
     void BeginFight();
     void Weapon(double at, bool myTurn, double seconds, const std::string& what, std::function<void()> press);
     void Hunt(double at, double seconds);
     void BeginScreens();
     void Collapse();
-    void At(double seconds, std::function<void()> act) { steps.push_back({seconds, std::move(act)}); }
-    void Shot(const std::string& name);
 
+    // Hands on the controls
+    void Shot(const std::string& name); ///< of a camera
     void Place(Vec3 at, Vec3 lookAt);
     void Aim(Vec3 point);
     void Release();
     RemotePilot* Other() const;
     Vec3 Stand(Vec3 from, float distance) const;
     float Strength() const; ///< hull and shield
+
+    // What came of it
+    template <class... Args> static void Say(fmt::format_string<Args...> text, Args&&... args)
+    {
+        Log::Info("[AUTOTEST] {}", fmt::format(text, std::forward<Args>(args)...));
+    }
+    static std::string Words(Vec3 v);
+    void Fail(const std::string& why);
+    Routine Report();
     void LogFrameProfile();
     void Summary();
 
@@ -56,7 +80,7 @@ private:
 
     std::vector<Step> steps;
     size_t next = 0;
-    double began = INFINITY, lastFrame = 0, lastHitch = 0;
+    double deadline = 0, began = INFINITY, lastFrame = 0, lastHitch = 0;
     std::function<void()> aiming; ///< every frame, while a weapon fires
 };
 

@@ -17,6 +17,7 @@ class BeamVisual;
 namespace Korvane::Gameplay {
 class PilotTarget;
 class PlayerVitals;
+class SectorGate;
 class VoxelDroneAI;
 } // namespace Korvane::Gameplay
 namespace Korvane::Sandbox {
@@ -55,8 +56,8 @@ struct MatchSettings {
 /// The match: its room, its pilots, and all that they share while they fly. It outlives scenes, and hears of what happens through
 /// the events of those below; nobody there knows it.
 ///
-/// The room and the way into a match are in NetGame.cpp, messages in NetGameMessages.cpp, shots in NetGameShots.cpp, enemies in
-/// NetGameEnemies.cpp, harm and new lives in NetGameLives.cpp, starting places in NetGameSpawns.cpp.
+/// Each of its sections has a NetGame*.cpp: the room, messages, the match from its launch to its end, pilots, shots, enemies,
+/// harm and new lives, starting places. What it does each frame stands in NetGame.cpp.
 class NetGame : public Component {
 public:
     static constexpr float StateInterval = 0.04f, EnemyInterval = 1.0f / 12; ///< seconds
@@ -118,6 +119,7 @@ protected:
 
 private:
     // The room
+    void RecallPilot(); ///< with the name and side of the last time
     void BeginRoom();
     void Greet();
     void OnHello(uint64_t client, NetReader& message);
@@ -136,6 +138,7 @@ private:
     void Announce(const std::string& text); ///< everywhere; the host's alone
 
     // The match
+    void OnLaunch(NetReader& message);
     void StartMatch();
     void EndMatch();
     void BeforeBuild(Sandbox::SandboxBootstrap& boot);
@@ -143,9 +146,12 @@ private:
     bool BindShip();
     void Listen(SceneObject& level);
     void Tick();
+
+    // Pilots
+    void CreateAvatar(Pilot& pilot);
     void SendPilotState();
     void OnPilotState(uint8_t from, NetReader& message);
-    void CreateAvatar(Pilot& pilot);
+    void SendSectorWarp(const Gameplay::SectorGate& gate);
     void OnSectorWarp(NetReader& message);
 
     // Shots
@@ -164,6 +170,7 @@ private:
     void SendEnemyState();
     void OnEnemyState(NetReader& message);
     void MoveEnemies();
+    void SendEnemyShot(const Gameplay::VoxelDroneAI* drone, Vec3 at, Vec3 way, float speed, float harm, float ferocity);
     void OnEnemyShot(NetReader& message);
     void OnEnemyKilled(const Gameplay::VoxelDroneAI& drone);
     void OnEnemyDead(uint16_t id, std::span<const std::byte> whole, uint64_t sender);
@@ -191,7 +198,6 @@ private:
     Ref<SceneObject> level;
     Ref<Sandbox::SandboxBootstrap> entered; ///< of the level that is built
     std::vector<Vec3> spawns;
-    Vec3 arenaCentre{0};
 
     struct Kick {
         uint64_t client;

@@ -116,6 +116,14 @@ void NetGame::MoveEnemies()
     }
 }
 
+void NetGame::SendEnemyShot(const VoxelDroneAI* drone, Vec3 at, Vec3 way, float speed, float harm, float ferocity)
+{
+    if (const int id = IdOf(drone); Built && id >= 0)
+        Broadcast(
+            Begin(Msg::EnemyShot, LocalSlot).Put(static_cast<uint16_t>(id)).Put(at).Put(way).Put(speed).Put(harm).Put(ferocity),
+            Delivery::Reliable);
+}
+
 void NetGame::OnEnemyShot(NetReader& message)
 {
     constexpr float Fastest = 200, Hardest = 100;

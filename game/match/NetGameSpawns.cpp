@@ -16,15 +16,33 @@ namespace {
 
 constexpr float Room = 1.6f;
 
-Vec3 OpenStart(Vec3 home)
+Vec3 OpenNear(Vec3 home) { return ShipTrail::OpenNear(home, Room, {}, 0); }
+
+std::vector<Vec3> PlacesInRooms()
 {
-    if (ShipTrail::IsOpen(home, Room))
-        return home;
-    for (int out = 2; out <= 8; ++out)
-        for (const Vec3 way : {Forward, Right, Left, Back})
-            if (const Vec3 at = home + static_cast<float>(out) * way; ShipTrail::IsOpen(at, Room))
-                return at;
-    return home;
+    constexpr float Height = 3, Aside = 0.28f; // metres above the floor; share of the room
+    std::vector<Vec3> places;
+    if (auto* sectors = FindFirst<Sandbox::SectorManager>())
+        for (const auto& room : sectors->Sectors()) { // every room is one
+            const Vec3 middle = room->bounds.Centre(), aside = room->bounds.Size() * Aside;
+            const Vec3 at{middle.x, room->bounds.min.y + Height, middle.z};
+            for (const Vec3 off : {Zero, Right * aside.x, Left * aside.x, Forward * aside.z, Back * aside.z})
+                places.push_back(at + off);
+        }
+    return places;
+}
+
+/// Around the middle of a vault, where its core hangs.
+std::vector<Vec3> PlacesInHall()
+{
+    std::vector<Vec3> places;
+    for (const float height : {12.0f, 28.0f, 44.0f, 70.0f, 110.0f})
+        for (const float out : {32.0f, 52.0f, 70.0f})
+            for (int i = 0; i < 8; ++i) {
+                const float angle = glm::quarter_pi<float>() * static_cast<float>(i);
+                places.push_back({out * std::cos(angle), height, out * std::sin(angle)});
+            }
+    return places;
 }
 
 } // namespace
@@ -33,40 +51,23 @@ void NetGame::BuildSpawns(Vec3 home)
 {
     constexpr size_t Most = 16;
     constexpr float Apart = 8;
-    std::vector<Vec3> candidates;
-    arenaCentre = {0, home.y, 0};
-    if (Settings.mode == MatchMode::Arena && Settings.arena == Arena::Facility) {
-        arenaCentre = Zero;
-        if (auto* sectors = FindFirst<Sandbox::SectorManager>())
-            for (const auto& room : sectors->Sectors()) { // every room is one
-                const Vec3 middle = room->bounds.Centre(), size = room->bounds.Size() * 0.28f;
-                const Vec3 at{middle.x, room->bounds.min.y + 3, middle.z};
-                for (const Vec3 off : {Zero, Right * size.x, Left * size.x, Forward * size.z, Back * size.z})
-                    candidates.push_back(at + off);
-            }
-    } else {
-        for (const float height : {12.0f, 28.0f, 44.0f, 70.0f, 110.0f})
-            for (const float out : {32.0f, 52.0f, 70.0f})
-                for (int i = 0; i < 8; ++i) {
-                    const float angle = glm::quarter_pi<float>() * static_cast<float>(i);
-                    candidates.push_back({out * std::cos(angle), height, out * std::sin(angle)});
-                }
-    }
-    std::erase_if(candidates, [](Vec3 at) { return !ShipTrail::IsOpen(at, Room); });
+    const bool inRooms = Settings.mode == MatchMode::Arena && Settings.arena == Arena::Facility;
+    std::vector<Vec3> places = inRooms ? PlacesInRooms() : PlacesInHall();
+    std::erase_if(places, [](Vec3 at) { return !ShipTrail::IsOpen(at, Room); });
 
-    spawns = {OpenStart(home)};
-    while (!candidates.empty() && spawns.size() < Most) {
+    spawns = {OpenNear(home)};
+    while (!places.empty() && spawns.size() < Most) {
         const auto distance = [&](Vec3 at) {
             float nearest = INFINITY;
             for (const Vec3 taken : spawns)
                 nearest = std::min(nearest, glm::distance(at, taken));
             return nearest;
         };
-        const auto farthest = std::ranges::max_element(candidates, {}, distance);
+        const auto farthest = std::ranges::max_element(places, {}, distance);
         if (distance(*farthest) <= Apart)
             break;
         spawns.push_back(*farthest);
-        candidates.erase(farthest);
+        places.erase(farthest);
     }
 }
 
@@ -79,7 +80,7 @@ void NetGame::PlaceShip(size_t index)
 void NetGame::PlaceShip(Vec3 at, bool turned)
 {
     if (ship)
-        ship->ResetPose(OpenStart(at), turned ? FacingFrom(at) : ship->Orientation());
+        ship->ResetPose(OpenNear(at), turned ? FacingFrom(at) : ship->Orientation());
 }
 
 /// Levels of the campaign have one place to arrive at. There the pilots fly beside one another, not in one another.
@@ -92,11 +93,11 @@ void NetGame::StepAside()
         ship->ResetPose(at, ship->Orientation());
 }
 
-/// Toward the middle, but rather into the open than at a wall.
+/// Toward the arena's middle, but rather into the open than at a wall.
 Quat NetGame::FacingFrom(Vec3 at) const
 {
     constexpr float Sight = 60;
-    Vec3 inward{arenaCentre.x - at.x, 0, arenaCentre.z - at.z};
+    Vec3 inward{-at.x, 0, -at.z};
     inward = glm::dot(inward, inward) > 0.5f ? Normalised(inward) : Forward;
     Vec3 best = Forward;
     float most = -INFINITY;

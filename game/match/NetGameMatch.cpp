@@ -1,0 +1,185 @@
+#include "engine/audio/Sound.h"
+#include "engine/core/Log.h"
+#include "engine/core/Random.h"
+#include "engine/core/SceneObject.h"
+#include "engine/core/Scenes.h"
+#include "engine/core/Time.h"
+#include "game/campaign/MissionController.h"
+#include "game/campaign/SectorGate.h"
+#include "game/common/MatchInfo.h"
+#include "game/enemies/EnemyBolt.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/flight/ShipFlightController.h"
+#include "game/levels/LevelScenes.h"
+#include "game/levels/SandboxBootstrap.h"
+#include "game/match/NetGame.h"
+#include "game/match/NetView.h"
+#include "game/match/RemotePilot.h"
+#include "game/pilot/PlayerVitals.h"
+#include "game/run/CampaignRunState.h"
+#include "game/sectors/SectorManager.h"
+#include "game/voxels/VoxelScene.h"
+#include "game/weapons/LaserWeapon.h"
+
+// A match begins on all machines with one seed, from which each builds the level by itself. From then on the match hears what
+// happens there, until it ends or another level is entered.
+namespace Korvane::Net {
+
+using Gameplay::CampaignRunState;
+using Sandbox::SandboxBootstrap;
+
+namespace {
+
+const char* SceneOf(Arena arena) { return arena == Arena::Facility ? "FacilityPrototype" : "AncientFusionVault"; }
+
+} // namespace
+
+void NetGame::Launch()
+{
+    if (!Session.IsHost() || !InRoom || InMatch)
+        return;
+    Seed = TestSeed ? TestSeed : EffectRandom().Range(1, 2147483647);
+    BroadcastRoster();
+    Session.SendToAll(Begin(Msg::Launch, LocalSlot)
+                          .Put(static_cast<uint8_t>(Settings.mode))
+                          .Put(static_cast<uint8_t>(Settings.arena))
+                          .Put<int32_t>(Seed)
+                          .Put(Settings.enemies)
+                          .Put(Settings.fullArsenal)
+                          .Bytes(),
+                      Delivery::Sequenced);
+    StartMatch();
+}
+
+void NetGame::OnLaunch(NetReader& message)
+{
+    MatchSettings settings;
+    settings.mode = message.One<MatchMode>(Modes);
+    settings.arena = message.One<Arena>(Arenas);
+    const auto seed = message.Read<int32_t>();
+    settings.enemies = message.Flag();
+    settings.fullArsenal = message.Flag();
+    Settings = settings;
+    Seed = seed;
+    StartMatch();
+}
+
+void NetGame::StartMatch()
+{
+    EndMatch();
+    const bool coop = Settings.mode == MatchMode::CoopCampaign;
+    InMatch = true;
+    Session.CloseRoom(); // nobody can join any more
+    MatchInfo::Current() = {.active = true, .isCoop = coop, .isHost = Session.IsHost()};
+    for (Pilot& pilot : Pilots)
+        pilot.kills = pilot.deaths = 0;
+    // All fly one campaign that nobody has begun; each pilot's own waits until the match is over.
+    CampaignRunState& run = CampaignRunState::Ensure();
+    run.SetAside();
+    run.runSeed = Seed;
+    run.generatedPlanet = coop ? Seed : 0;
+    run.Active = coop;
+    Gameplay::PlayerVitals::Invincible = false;
+    Time::SetScale(1);
+    Engine::Audio::SetPaused(false);
+    NetView::Close();
+    Scenes::Load(coop ? Levels::FirstScene : SceneOf(Settings.arena));
+}
+
+void NetGame::EndMatch()
+{
+    if (InMatch)
+        if (auto* run = CampaignRunState::Instance())
+            run->TakeBack();
+    MatchInfo::Current() = {};
+    Sandbox::SectorManager::ExtraViewers.clear();
+    enemies.clear();
+    deadEnemies.clear();
+    tracks.clear();
+    spawns.clear();
+    carves.clear();
+    remoteMissiles.clear();
+    effects.clear();
+    for (Pilot& pilot : Pilots)
+        pilot.avatar = nullptr;
+    ship = nullptr;
+    vitals = nullptr;
+    weapon = nullptr;
+    level = nullptr;
+    InMatch = Built = replaying = false;
+    respawnAt = 0;
+    lastHitBy = Nobody;
+}
+
+void NetGame::BeforeBuild(SandboxBootstrap& boot)
+{
+    if (!InMatch)
+        return;
+    if (std::exchange(entered, Ref(boot)) != &boot) // else nothing could be built from that seed, and all try the next one
+        boot.order.seed = Seed;
+    boot.order.variant = static_cast<int>(Settings.arena); // of a vault: 1 to 3
+}
+
+void NetGame::AfterBuild(SandboxBootstrap& boot)
+{
+    if (!InMatch)
+        return;
+    Built = false;
+    Session.Poll(); // what came while the level was built is too old to be played
+    if (!InMatch || !boot.Root())
+        return;
+    level = *boot.Root();
+    if (auto* sectors = FindFirst<Sandbox::SectorManager>())
+        sectors->WakeAllNow();
+    for (auto* mission : level->AllInChildren<Gameplay::MissionController>(true))
+        mission->SetEnabled(false);
+    if (!BindShip())
+        return Leave("THE ARENA HAS NO SHIP.");
+    RegisterEnemies(*level);
+    Listen(*level);
+    BuildSpawns(ship->Pose().Position());
+    PlaceShip(LocalSlot);
+    ApplyArsenal();
+    for (Pilot& pilot : Pilots)
+        if (pilot.slot != LocalSlot)
+            CreateAvatar(pilot);
+    Built = true;
+    arriving = MatchInfo::Current().isCoop;
+    nextState = nextEnemy = 0;
+    Log::Info("Match built: {} seed {}, {} enemies, {} spawn points, layout check {:.2f}", Place(), Seed, enemies.size(),
+              spawns.size(), LayoutChecksum());
+    if (!Session.IsHost())
+        Broadcast(Begin(Msg::Built, LocalSlot), Delivery::Sequenced);
+}
+
+bool NetGame::BindShip()
+{
+    ship = FindFirst<Flight::ShipFlightController>();
+    vitals = ship ? ship->Object().Get<Gameplay::PlayerVitals>() : nullptr;
+    const auto weapons = ship ? ship->Object().AllInChildren<Weapons::LaserWeapon>(true) : std::vector<Weapons::LaserWeapon*>{};
+    weapon = weapons.empty() ? nullptr : weapons.front();
+    return ship && vitals && weapon;
+}
+
+/// For as long as this level stands.
+void NetGame::Listen(SceneObject& built)
+{
+    struct Ears : Component {};
+    Component& ears = built.Add<Ears>();
+    vitals->Died.Add(ears, [this] { OnOwnDeath(); });
+    Weapons::Fired.Add(ears, [this](const Weapons::Shot& shot) { OnFired(shot); });
+    Weapons::OwnShot::Over.Add(ears, [this] { FlushCarves(); });
+    Gameplay::VoxelDroneAI::Killed.Add(ears, [this](Gameplay::VoxelDroneAI& drone) { OnEnemyKilled(drone); });
+    Voxels::VoxelScene::Carving.Add(
+        ears, [this](Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius, Voxels::ShotKind shot, float power,
+                     float hardness) { RecordCarve(world, a, b, radius, static_cast<int>(shot), power, hardness); });
+    if (Session.IsHost())
+        Gameplay::EnemyBolt::Fired.Add(
+            ears, [this](Vec3 at, Vec3 way, float speed, float harm, const SceneObject* owner, float ferocity) {
+                SendEnemyShot(owner ? owner->Get<Gameplay::VoxelDroneAI>() : nullptr, at, way, speed, harm, ferocity);
+            });
+    if (MatchInfo::Current().isCoop)
+        Gameplay::SectorGate::Flown.Add(ears, [this](const Gameplay::SectorGate& gate) { SendSectorWarp(gate); });
+}
+
+} // namespace Korvane::Net

@@ -1,0 +1,239 @@
+#include "engine/core/Random.h"
+#include "engine/core/SceneObject.h"
+#include "engine/core/Scenes.h"
+#include "engine/core/Settings.h"
+#include "engine/core/Time.h"
+#include "game/levels/LevelScenes.h"
+#include "game/match/NetAutoTest.h"
+#include "game/match/NetGame.h"
+#include "game/match/NetRules.h"
+#include "game/match/NetView.h"
+#include "game/match/RemotePilot.h"
+#include "game/match/VoiceChat.h"
+
+#include <cctype>
+
+// Who is in the room, on which side, and what the match will be. The host keeps the list; the others are sent it.
+namespace Korvane::Net {
+
+namespace {
+
+constexpr const char *HandleKey = "kvn.handle", *SideKey = "kvn.side";
+constexpr float KickAfter = 1; ///< seconds, so that the reason arrives first
+
+} // namespace
+
+std::string NetGame::Clean(std::string_view name)
+{
+    constexpr size_t Longest = 16;
+    std::string clean;
+    for (const char c : name)
+        if (std::isalnum(static_cast<unsigned char>(c)) || c == ' ' || c == '-' || c == '_')
+            clean += static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
+    clean.erase(0, std::min(clean.find_first_not_of(' '), clean.size()));
+    clean.resize(std::min(clean.find_last_not_of(' ') + 1, Longest));
+    return clean;
+}
+
+Pilot* NetGame::Find(uint8_t slot)
+{
+    const auto found = std::ranges::find(Pilots, slot, &Pilot::slot);
+    return found == Pilots.end() ? nullptr : &*found;
+}
+
+Pilot* NetGame::FindClient(uint64_t client)
+{
+    const auto found =
+        std::ranges::find_if(Pilots, [&](const Pilot& pilot) { return pilot.slot != 0 && pilot.client == client; });
+    return found == Pilots.end() ? nullptr : &*found;
+}
+
+void NetGame::RecallPilot()
+{
+    Handle = Clean(Engine::Settings::GetString(HandleKey));
+    if (Handle.empty())
+        Handle = fmt::format("PILOT-{}", EffectRandom().Range(100, 1000));
+    MySide = static_cast<Side>(std::clamp(Engine::Settings::GetInt(SideKey), 0, Sides - 1));
+}
+
+void NetGame::SetHandle(const std::string& name)
+{
+    const std::string clean = Clean(name);
+    if (clean.empty())
+        return;
+    Handle = clean;
+    Engine::Settings::SetString(HandleKey, Handle);
+}
+
+void NetGame::SetSide(Side side)
+{
+    MySide = side;
+    Engine::Settings::SetInt(SideKey, static_cast<int>(side));
+    if (!InRoom || InMatch)
+        return;
+    if (!Session.IsHost())
+        return Broadcast(Begin(Msg::SetSide, LocalSlot).Put(static_cast<uint8_t>(side)), Delivery::Sequenced);
+    if (Pilot* own = Local())
+        own->side = side;
+    BroadcastRoster();
+}
+
+void NetGame::Host(int port)
+{
+    if (Session.HostDirect(port, NetAutoTest::IsWanted()))
+        BeginRoom();
+}
+
+void NetGame::BeginRoom()
+{
+    LocalSlot = 0;
+    Pilots = {{.name = Handle, .side = MySide}};
+    InRoom = true;
+    RoomMessage.clear();
+}
+
+void NetGame::Join(const std::string& address)
+{
+    RoomMessage.clear();
+    Session.JoinDirect(address);
+}
+
+void NetGame::HostOnline()
+{
+    RoomMessage.clear();
+    Session.HostOnline(Handle);
+}
+
+void NetGame::JoinOnline(const std::string& room)
+{
+    RoomMessage.clear();
+    Session.JoinOnline(room);
+}
+
+void NetGame::Greet()
+{
+    Session.SendToHost(Begin(Msg::Hello, Nobody)
+                           .Put<int32_t>(NetRules::Protocol)
+                           .Put(std::string_view(NetSession::Version()))
+                           .Put(std::string_view(Handle))
+                           .Put(static_cast<uint8_t>(MySide))
+                           .Bytes(),
+                       Delivery::Sequenced);
+}
+
+void NetGame::Refuse(uint64_t client, const std::string& reason)
+{
+    Session.SendTo(client, Begin(Msg::Refused, LocalSlot).Put(std::string_view(reason)).Bytes(), Delivery::Sequenced);
+    kicks.push_back({client, Time::Real() + KickAfter});
+}
+
+void NetGame::OnHello(uint64_t client, NetReader& message)
+{
+    if (FindClient(client))
+        return;
+    const auto protocol = message.Read<int32_t>();
+    const std::string version = message.Word(), name = Clean(message.Word());
+    const Side side = message.One<Side>(Sides);
+    if (protocol != NetRules::Protocol || version != NetSession::Version())
+        return Refuse(client, "THAT ROOM RUNS A DIFFERENT VERSION. BOTH PCS NEED THE SAME DOWNLOAD.");
+    if (InMatch)
+        return Refuse(client, "THAT MATCH HAS ALREADY STARTED.");
+    if (!InRoom || Pilots.size() >= NetRules::MaxPilots)
+        return Refuse(client, "THAT ROOM IS FULL.");
+
+    uint8_t slot = 0;
+    while (Find(slot))
+        ++slot;
+    Pilots.push_back(
+        {.slot = slot, .client = client, .name = name.empty() ? fmt::format("PILOT {}", slot + 1) : name, .side = side});
+    Session.SendTo(client, Begin(Msg::Welcome, LocalSlot).Put(slot).Bytes(), Delivery::Sequenced);
+    BroadcastRoster();
+    Announce(Pilots.back().name + " JOINED");
+}
+
+void NetGame::RemovePilot(const Pilot& gone)
+{
+    if (gone.avatar)
+        gone.avatar->Object().Destroy();
+    std::erase_if(Pilots, [slot = gone.slot](const Pilot& pilot) { return pilot.slot == slot; });
+}
+
+void NetGame::OnPeerLeft(uint64_t client)
+{
+    const Pilot* gone = FindClient(client);
+    if (!gone)
+        return;
+    const std::string name = gone->name;
+    RemovePilot(*gone);
+    BroadcastRoster();
+    Announce(name + " LEFT");
+}
+
+void NetGame::BroadcastRoster()
+{
+    ByteWriter roster = Begin(Msg::Roster, LocalSlot);
+    roster.Put(static_cast<uint8_t>(Settings.mode)).Put(static_cast<uint8_t>(Settings.arena));
+    roster.Put(Settings.enemies).Put(Settings.fullArsenal).Put(static_cast<uint8_t>(Pilots.size()));
+    for (const Pilot& pilot : Pilots)
+        roster.Put(pilot.slot)
+            .Put(std::string_view(pilot.name))
+            .Put(static_cast<uint8_t>(pilot.side))
+            .Put(static_cast<uint16_t>(pilot.kills))
+            .Put(static_cast<uint16_t>(pilot.deaths));
+    Session.SendToAll(roster.Bytes(), Delivery::Sequenced);
+}
+
+void NetGame::OnRoster(NetReader& message)
+{
+    MatchSettings settings;
+    settings.mode = message.One<MatchMode>(Modes);
+    settings.arena = message.One<Arena>(Arenas);
+    settings.enemies = message.Flag();
+    settings.fullArsenal = message.Flag();
+    std::vector<Pilot> listed(std::min<int>(message.Read<uint8_t>(), NetRules::MaxPilots));
+    for (Pilot& pilot : listed) {
+        pilot.slot = message.Read<uint8_t>();
+        pilot.name = Clean(message.Word());
+        pilot.side = message.One<Side>(Sides);
+        pilot.kills = message.Read<uint16_t>();
+        pilot.deaths = message.Read<uint16_t>();
+    }
+    Settings = settings;
+    for (const Pilot& known : std::vector(Pilots))
+        if (std::ranges::find(listed, known.slot, &Pilot::slot) == listed.end())
+            RemovePilot(known);
+    for (Pilot& pilot : listed) {
+        if (const Pilot* known = Find(pilot.slot))
+            pilot.avatar = known->avatar;
+        if (pilot.avatar)
+            pilot.avatar->Side = pilot.side;
+    }
+    Pilots = std::move(listed);
+}
+
+void NetGame::SetRoomSettings(const MatchSettings& to)
+{
+    if (!Session.IsHost() || InMatch)
+        return;
+    Settings = to;
+    BroadcastRoster();
+}
+
+void NetGame::Leave(const std::string& reason)
+{
+    const bool wasInMatch = InMatch;
+    Session.Leave(reason);
+    Voice->Shut();
+    EndMatch();
+    Pilots.clear();
+    Notices.clear();
+    kicks.clear();
+    InRoom = false;
+    RoomMessage = reason;
+    if (!wasInMatch)
+        return;
+    Scenes::Load(Levels::FirstScene);
+    NetView::Open();
+}
+
+} // namespace Korvane::Net
