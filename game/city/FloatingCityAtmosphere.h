@@ -1,7 +1,5 @@
 #pragma once
-#include "engine/core/Component.h"
-#include "engine/core/Scenes.h"
-#include "game/common/Korvane.h"
+#include "game/building/LevelAir.h"
 
 namespace Engine {
 class Light;
@@ -9,9 +7,9 @@ class Light;
 
 namespace Korvane::Monuments {
 
-/// The air of the floating city: a dark sky, embers of cloud far below, haze that thickens toward them. Stands on the city's
-/// root. Who dives below the clouds comes out over the hub. What was there before returns when it ends.
-class FloatingCityAtmosphere : public Component {
+/// The air of the floating city: a dark sky, embers of cloud far below, haze that thickens toward them. Who dives below the
+/// clouds comes out over the hub.
+class FloatingCityAtmosphere : public Building::LevelAir {
 public:
     static constexpr float WarningY = -85, PortalY = -135, DebrisKillY = -165;
 
@@ -20,16 +18,10 @@ public:
     void Apply();
 
 protected:
-    void Disabled() override { Restore(); }
     void Update() override;
 
 private:
-    void Restore();
-
-    std::shared_ptr<Material> sky;
-    Surroundings before;
-    float killYBefore = 0;
-    bool applied = false, warnedLow = false, portalTriggered = false;
+    bool warnedLow = false, portalTriggered = false;
 };
 
 } // namespace Korvane::Monuments

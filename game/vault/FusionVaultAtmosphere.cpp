@@ -4,7 +4,6 @@
 #include "engine/core/Time.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
-#include "engine/render/ShaderValues.h"
 #include "game/common/Eye.h"
 #include "game/finale/FusionCollapse.h"
 #include "game/fx/GodRayVolume.h"
@@ -27,29 +26,15 @@ void FusionVaultAtmosphere::Init(Gameplay::ReactorCore* core, Light* keyLight, s
 void FusionVaultAtmosphere::Apply()
 {
     constexpr float Weathering = 0.45f, Grain = 2.6f, BrightestInTheDark = 0.2f;
-    ShaderGlobals().Set("_KvnHazeParams", Vec4{0});
-    ShaderGlobals().Set("_KvnWeather", Vec4{Weathering, Grain, 0, 0});
-
-    Surroundings& around = Scenes::Around();
-    if (!std::exchange(applied, true))
-        before = around;
-    around.skyMaterial = nullptr;
-    around.fog = false;
     const float brightest = std::max({ambientSky.r, ambientSky.g, ambientSky.b, 0.001f});
     const float share = Facility::FacilityEmergency::Dark() ? std::min(1.0f, BrightestInTheDark / brightest) : 1;
-    around.sky = ambientSky * share;
-    around.horizon = ambientEquator * share;
-    around.ground = ambientGround * share;
+    SetLight(ambientSky * share, ambientEquator * share, ambientGround * share);
+    SetWear(Weathering, Grain);
 }
 
-/// Once: a level that is built again stands, with an atmosphere of its own, before the old one is destroyed.
-void FusionVaultAtmosphere::Restore()
+void FusionVaultAtmosphere::Disabled()
 {
-    if (!std::exchange(applied, false))
-        return;
-    ShaderGlobals().Set("_KvnHazeParams", Vec4{0});
-    ShaderGlobals().Set("_KvnWeather", Vec4{0});
-    Scenes::Around() = before;
+    LevelAir::Disabled();
     for (const Ref<FX::GodRayVolume>& ray : rays)
         if (ray)
             ray->SetCollapseFade(1);

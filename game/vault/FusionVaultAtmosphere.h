@@ -1,7 +1,5 @@
 #pragma once
-#include "engine/core/Component.h"
-#include "engine/core/Scenes.h"
-#include "game/common/Korvane.h"
+#include "game/building/LevelAir.h"
 
 namespace Engine {
 class Light;
@@ -15,9 +13,8 @@ class ReactorCore;
 
 namespace Korvane::Monuments {
 
-/// The air of a fusion vault. Its light sinks and reddens once the core has died. Stands on the level root; what was there before
-/// returns when it ends.
-class FusionVaultAtmosphere : public Component {
+/// The air of a fusion vault. Its light sinks and reddens once the core has died.
+class FusionVaultAtmosphere : public Building::LevelAir {
 public:
     /// Ambient light from above, the side and below.
     Color ambientSky{0.1f, 0.14f, 0.24f, 1}, ambientEquator{0.07f, 0.1f, 0.17f, 1}, ambientGround{0.04f, 0.056f, 0.1f, 1};
@@ -25,11 +22,10 @@ public:
     void Init(Gameplay::ReactorCore* core, Light* keyLight, std::vector<Ref<Light>> ventSpots,
               std::vector<Ref<FX::GodRayVolume>> shafts);
     void Apply();
-    void Restore();
 
 protected:
     void Enabled() override { Apply(); }
-    void Disabled() override { Restore(); }
+    void Disabled() override;
     void Update() override;
 
 private:
@@ -42,8 +38,6 @@ private:
     bool coreIsGone = false;
     float darkness = 0; ///< 0..1: how far the light has sunk since
     float thinning = 0; ///< 0..1: far rays are left out while the spire falls
-    Surroundings before;
-    bool applied = false;
 };
 
 } // namespace Korvane::Monuments
