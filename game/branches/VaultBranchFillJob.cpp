@@ -8,7 +8,7 @@
 
 namespace Korvane::Monuments {
 
-using Building::BoxSdf;
+using Building::BoxSdf, Building::TunnelShape;
 using Noise::Simplex;
 using Voxels::VoxelType;
 
@@ -94,10 +94,57 @@ void VaultBranchFillJob::Execute(Voxels::ChunkCells& chunk) const
     });
 }
 
+namespace {
+
+// All noise is taken at `n`: the place, moved by the world's own offset.
+
+/// Where noise has put a tunnel's wall.
+struct Wall {
+    float distance; ///< below 0 in the tunnel
+    bool rib = false;
+};
+
+Wall WithNoise(const TunnelShape::Hit& wall, bool ribbed, Vec3 n)
+{
+    constexpr float Reach = VaultBranchFillJob::NoiseMargin;
+    if (wall.distance >= Reach)
+        return {FLT_MAX};
+    if (wall.distance <= -Reach)
+        return {wall.distance};
+    if (!ribbed) {
+        const float push = 0.55f * Simplex(n * 0.16f) + 0.18f * Simplex(n * 0.5f);
+        return {wall.distance + std::clamp(wall.radius / 3.5f, 0.45f, 1.6f) * push};
+    }
+    const float wave = std::pow(std::abs(std::sin(wall.along * (glm::pi<float>() / 2.2f))), 10.0f);
+    const float push = 0.55f * wave + std::clamp(wall.radius * 0.25f, 0.5f, 1.3f) * 0.3f * Simplex(n * 0.09f);
+    return {wall.distance + push, wave > 0.3f};
+}
+
+VoxelType HiveRock(float toWall, bool rib, Vec3 n)
+{
+    if (toWall >= 0.9f)
+        return Simplex(n * 0.2f + 11.0f) > 0.2f ? VoxelType::Graphite : VoxelType::DarkRock;
+    return Simplex(n * 0.55f + 3.1f) > 0.84f ? VoxelType::CrystalViolet : rib ? VoxelType::Obsidian : VoxelType::Charcoal;
+}
+
+/// In layers, with crystals where it is open.
+VoxelType CaveRock(float toWall, Vec3 p, Vec3 n)
+{
+    if (toWall < 1) {
+        if (Simplex(n * 0.3f + 17.3f) > 0.86f)
+            return VoxelType::LatticeAmber;
+        if (Simplex(n * 0.45f + 41.7f) > 0.9f)
+            return VoxelType::CrystalViolet;
+    }
+    return glm::fract(p.y / 2.4f + 0.35f * Simplex(n * 0.05f)) < 0.5f ? VoxelType::BasaltA : VoxelType::BasaltB;
+}
+
+} // namespace
+
 VoxelType VaultBranchFillJob::Sample(Vec3 p, const Near& near) const
 {
     const BranchPrim *tunnel = nullptr, *room = nullptr;
-    Building::TunnelShape::Hit wall{FLT_MAX};
+    TunnelShape::Hit wall{FLT_MAX};
     float toRoom = FLT_MAX;
     VoxelType glow = VoxelType::Air;
     for (const BranchPrim* prim : near) {
@@ -127,39 +174,18 @@ VoxelType VaultBranchFillJob::Sample(Vec3 p, const Near& near) const
 
     const Vec3 n = p + seedOffset;
     const bool ribbed = tunnel && tunnel->kind == BranchPrim::Hive;
-    bool rib = false;
-    float toWall = wall.distance;
-    if (toWall >= NoiseMargin) {
-        toWall = FLT_MAX;
-    } else if (toWall > -NoiseMargin) { // farther in, no noise reaches
-        if (ribbed) {
-            const float wave = std::pow(std::abs(std::sin(wall.along * (glm::pi<float>() / 2.2f))), 10.0f);
-            toWall += 0.55f * wave + std::clamp(wall.radius * 0.25f, 0.5f, 1.3f) * 0.3f * Simplex(n * 0.09f);
-            rib = wave > 0.3f;
-        } else {
-            toWall += std::clamp(wall.radius / 3.5f, 0.45f, 1.6f) * (0.55f * Simplex(n * 0.16f) + 0.18f * Simplex(n * 0.5f));
-        }
-    }
-
+    const auto [toWall, rib] = WithNoise(wall, ribbed, n);
     if (toRoom < 0 || toWall < 0)
         return InOpening(p, n, near, toRoom < 0 && style == StyleFacility ? room : nullptr);
 
-    if (room && toRoom <= toWall && toRoom < 0.6f)
+    const bool besideRoom = room && toRoom <= toWall;
+    if (besideRoom && toRoom < 0.6f)
         return BranchFittings::RoomSkin(p, *room);
-    if (style == StyleFacility || (room && toRoom <= toWall))
+    if (besideRoom || style == StyleFacility)
         return glm::fract((p.x + p.z) / 6) < 0.15f ? VoxelType::CoreSteel : VoxelType::Slate; // slanting bands of steel
-    if (style == StyleHive || ribbed) {
-        if (toWall < 0.9f)
-            return Simplex(n * 0.55f + 3.1f) > 0.84f ? VoxelType::CrystalViolet : rib ? VoxelType::Obsidian : VoxelType::Charcoal;
-        return Simplex(n * 0.2f + 11.0f) > 0.2f ? VoxelType::Graphite : VoxelType::DarkRock;
-    }
-    if (toWall < 1) {
-        if (Simplex(n * 0.3f + 17.3f) > 0.86f)
-            return VoxelType::LatticeAmber;
-        if (Simplex(n * 0.45f + 41.7f) > 0.9f)
-            return VoxelType::CrystalViolet;
-    }
-    return glm::fract(p.y / 2.4f + 0.35f * Simplex(n * 0.05f)) < 0.5f ? VoxelType::BasaltA : VoxelType::BasaltB; // strata
+    if (ribbed || style == StyleHive)
+        return HiveRock(toWall, rib, n);
+    return CaveRock(toWall, p, n);
 }
 
 /// What stands where something was cut out; `corridor` is the room that may have fittings there.

@@ -6,7 +6,9 @@
 #include <cctype>
 #include <charconv>
 #include <fmt/format.h>
+#include <functional>
 #include <limits>
+#include <map>
 #include <stdexcept>
 
 namespace Korvane {
@@ -60,63 +62,59 @@ CommandLine CommandLine::Parse(int count, const char* const* words)
 {
     CommandLine line;
     line.all.assign(words + 1, words + count);
-    for (size_t i = 0; i < line.all.size(); ++i) {
-        const std::string& option = line.all[i];
-        if (!option.starts_with('-')) {
-            if (!line.scene.empty())
-                throw std::invalid_argument(fmt::format("\"{}\" is one word too many", option));
-            line.scene = option;
-            continue;
-        }
-        const auto next = [&]() -> const std::string& {
-            if (i + 1 >= line.all.size())
-                throw std::invalid_argument(fmt::format("{} needs a value behind it", option));
-            return line.all[++i];
-        };
-        const auto number = [&] { return Numbers(option, next(), ',', 1)[0]; };
-        if (option == "-scene")
-            line.scene = next();
-        else if (option == "-picture")
-            line.picture = next();
-        else if (option == "-series")
-            line.series = static_cast<int>(std::clamp(number(), 1.0f, 10000.0f));
-        else if (option == "-after")
-            line.after = std::max(0.0f, number());
-        else if (option == "-keys")
-            line.keys = next();
-        else if (option == "-seed")
-            line.seed = Whole(option, next(), LargestSeed);
-        else if (option == "-planet")
-            line.planet = Whole(option, next(), LargestSeed);
-        else if (option == "-sector")
-            line.sector = Whole(option, next(), 3);
-        else if (option == "-server")
-            next(); // which the match looks for
-        else if (option == "-fullscreen")
-            line.fullscreen = true;
-        else if (option == "-touch")
-            line.touch = true;
-        else if (option == "-frametimes")
-            line.frametimes = true;
-        else if (option == "-seconds")
-            line.seconds = std::max(0.1f, number());
-        else if (option == "-scale")
-            line.scale = std::clamp(number(), 0.1f, 1.0f);
-        else if (option == "-size") {
-            const auto size = Numbers(option, next(), 'x', 2);
-            line.size = {static_cast<int>(std::clamp(size[0], 16.0f, 7680.0f)),
-                         static_cast<int>(std::clamp(size[1], 16.0f, 4320.0f))};
-        } else if (option == "-pose") {
-            const auto pose = Numbers(option, next(), ',', 6);
-            line.pose = {{pose[0], pose[1], pose[2]}, {pose[4], pose[3], pose[5]}};
-        } else if (option == "--help" || option == "-help" || option == "-h")
-            line.help = true;
-        else if (IsOneOf(MatchValues, option)) {
+    std::string option;
+    size_t read = 0;
+    const auto next = [&]() -> const std::string& {
+        if (read == line.all.size())
+            throw std::invalid_argument(fmt::format("{} needs a value behind it", option));
+        return line.all[read++];
+    };
+    const auto number = [&] { return Numbers(option, next(), ',', 1)[0]; };
+    const auto size = [&] {
+        const auto sides = Numbers(option, next(), 'x', 2);
+        return Engine::Int2(std::clamp(sides[0], 16.0f, 7680.0f), std::clamp(sides[1], 16.0f, 4320.0f));
+    };
+    const auto pose = [&] {
+        const auto given = Numbers(option, next(), ',', 6);
+        return Pose{{given[0], given[1], given[2]}, {given[4], given[3], given[5]}};
+    };
+    const std::map<std::string_view, std::function<void()>> options{
+        {"-scene", [&] { line.scene = next(); }},
+        {"-seed", [&] { line.seed = Whole(option, next(), LargestSeed); }},
+        {"-planet", [&] { line.planet = Whole(option, next(), LargestSeed); }},
+        {"-sector", [&] { line.sector = Whole(option, next(), 3); }},
+        {"-size", [&] { line.size = size(); }},
+        {"-fullscreen", [&] { line.fullscreen = true; }},
+        {"-touch", [&] { line.touch = true; }},
+        {"-picture", [&] { line.picture = next(); }},
+        {"-series", [&] { line.series = static_cast<int>(std::clamp(number(), 1.0f, 10000.0f)); }},
+        {"-after", [&] { line.after = std::max(0.0f, number()); }},
+        {"-keys", [&] { line.keys = next(); }},
+        {"-pose", [&] { line.pose = pose(); }},
+        {"-frametimes", [&] { line.frametimes = true; }},
+        {"-seconds", [&] { line.seconds = std::max(0.1f, number()); }},
+        {"-scale", [&] { line.scale = std::clamp(number(), 0.1f, 1.0f); }},
+        {"-help", [&] { line.help = true; }},
+        {"--help", [&] { line.help = true; }},
+        {"-h", [&] { line.help = true; }},
+        {"-server", next},     // which the match looks for
+        {"-freecamera", [] {}} // which the levels look for
+    };
+    while (read < line.all.size()) {
+        option = next();
+        if (const auto known = options.find(option); known != options.end()) {
+            known->second();
+        } else if (IsOneOf(MatchValues, option)) {
             line.matchTest |= SameWord(option, "-netautotest");
-            if (i + 1 < line.all.size())
-                ++i;
-        } else if (option != "-freecamera" && !IsOneOf(MatchSwitches, option)) // which the levels look for
-            throw std::invalid_argument(fmt::format("there is no option \"{}\"", option));
+            read = std::min(read + 1, line.all.size());
+        } else if (option.starts_with('-')) {
+            if (!IsOneOf(MatchSwitches, option))
+                throw std::invalid_argument(fmt::format("there is no option \"{}\"", option));
+        } else if (line.scene.empty()) {
+            line.scene = option;
+        } else {
+            throw std::invalid_argument(fmt::format("\"{}\" is one word too many", option));
+        }
     }
     return line;
 }

@@ -1,4 +1,5 @@
 #include "game/halls/CathedralChamber.h"
+#include "game/voxels/CellBox.h"
 #include "game/voxels/ChunkCells.h"
 #include "game/voxels/VoxelWorld.h"
 
@@ -6,6 +7,7 @@
 namespace Korvane::Facility {
 
 using CathedralBuilder::PitDepth, CathedralBuilder::PitHalf;
+using Voxels::CellBox, Voxels::ChunkCells;
 
 namespace {
 
@@ -123,22 +125,18 @@ void CathedralChamber::RootWorld(const Growth& growth, int index, const Substanc
     VoxelWorld& world = NewPiece(fmt::format("{} {}", substance.name, index), corner, NoTurn,
                                  Int3(glm::ceil((reach.max - corner) / Vs)) + 1, ConduitShade);
     world.ShaderJitter = 0.7f;
-    world.Fill([&](Voxels::ChunkCells& chunk) {
+    world.Fill([&](ChunkCells& chunk) {
         const auto placeOf = [&](Int3 cell) { return corner + (Vec3(cell) + 0.5f) * Vs; };
         bool touched = false;
-        for (const Stamp& stamp : growth.stamps) {
-            const Int3 from = glm::max(cellOf(stamp.center - stamp.radius), chunk.min),
-                       to = glm::min(cellOf(stamp.center + stamp.radius) + 1, chunk.end);
-            for (Int3 cell = from; cell.z < to.z; ++cell.z)
-                for (cell.y = from.y; cell.y < to.y; ++cell.y)
-                    for (cell.x = from.x; cell.x < to.x; ++cell.x) {
-                        const Vec3 off = placeOf(cell) - stamp.center;
-                        if (glm::dot(off, off) > stamp.radius * stamp.radius)
-                            continue;
-                        chunk.Set(cell, substance.body);
-                        touched = true;
-                    }
-        }
+        for (const auto& [center, radius] : growth.stamps)
+            CellBox{glm::max(cellOf(center - radius), chunk.min), glm::min(cellOf(center + radius), chunk.end - 1)}.Each(
+                [&](Int3 cell) {
+                    const Vec3 off = placeOf(cell) - center;
+                    if (glm::dot(off, off) > radius * radius)
+                        return;
+                    chunk.Set(cell, substance.body);
+                    touched = true;
+                });
         if (touched)
             chunk.Each([&](Int3 cell) {
                 const Vec3 place = placeOf(cell);

@@ -17,8 +17,12 @@ struct CellBox {
     }
     bool IsEmpty() const { return glm::any(glm::greaterThan(min, max)); }
 
-    /// Visits the cells, x fastest and z slowest. `skips(x, y, z)` is asked at the start of each row of a chunk and may
-    /// pass over the rest of that row.
+    /// Visits the cells, x fastest and z slowest.
+    template <class Visit> void Each(Visit&& visit) const
+    {
+        Each([](int, int, int) { return false; }, visit);
+    }
+    /// The same, but `skips(x, y, z)` is asked at the start of each row of a chunk and may pass over the rest of that row.
     template <class Skips, class Visit> void Each(Skips&& skips, Visit&& visit) const
     {
         for (int z = min.z; z <= max.z; ++z)

@@ -73,38 +73,40 @@ void StampWorldLightJob::AccumulateNeighborEmit(Int3 cell, Emission& emission) c
     }
 }
 
-void StampWorldLightJob::Execute(int wz) const
+void StampWorldLightJob::Sample(Vec3 place, Samples& taken) const
 {
     const Int3 dims = voxels.Dims();
+    const Vec3 exact = axisAligned ? (place - worldOrigin) * invVoxelSize : Vec3(worldToVoxel * Vec4(place, 1));
+    const Int3 cell(glm::floor(exact));
+    if (glm::all(glm::greaterThanEqual(cell, Int3{0})) && glm::all(glm::lessThan(cell, dims))) {
+        ++taken.count;
+        if (voxels(cell) != 0)
+            ++taken.solid;
+        else
+            AccumulateNeighborEmit(cell, taken.emission);
+    } else if (!outsideSolid && glm::all(glm::greaterThanEqual(cell, Int3{-1})) && glm::all(glm::lessThanEqual(cell, dims))) {
+        AccumulateNeighborEmit(cell, taken.emission); // light leaks out of the world's surface
+    }
+}
+
+void StampWorldLightJob::Execute(int wz) const
+{
     const float step = grid.cellSize / static_cast<float>(subSteps);
     EachCell(range, wz, [&](Int3 c) {
-        int solid = 0, samples = 0;
-        Emission emission;
+        Samples taken;
         const Vec3 corner = grid.origin + grid.cellSize * Vec3(c);
-        for (int sz = 0; sz < subSteps; ++sz)
-            for (int sy = 0; sy < subSteps; ++sy)
-                for (int sx = 0; sx < subSteps; ++sx) {
-                    const Vec3 place = corner + step * (Vec3(sx, sy, sz) + 0.5f);
-                    const Vec3 exact = axisAligned ? (place - worldOrigin) * invVoxelSize : Vec3(worldToVoxel * Vec4(place, 1));
-                    const Int3 cell(glm::floor(exact));
-                    if (glm::all(glm::greaterThanEqual(cell, Int3{0})) && glm::all(glm::lessThan(cell, dims))) {
-                        ++samples;
-                        if (voxels(cell) != 0)
-                            ++solid;
-                        else
-                            AccumulateNeighborEmit(cell, emission);
-                    } else if (!outsideSolid && glm::all(glm::greaterThanEqual(cell, Int3{-1})) &&
-                               glm::all(glm::lessThanEqual(cell, dims))) {
-                        AccumulateNeighborEmit(cell, emission); // light leaks out of the world's surface
-                    }
-                }
+        for (int z = 0; z < subSteps; ++z)
+            for (int y = 0; y < subSteps; ++y)
+                for (int x = 0; x < subSteps; ++x)
+                    Sample(corner + step * (Vec3(x, y, z) + 0.5f), taken);
+
         const int i = grid.Idx(c);
-        grid.solidCounts[i] = AddUpTo65535(grid.solidCounts[i], solid);
-        grid.sampleCounts[i] = AddUpTo65535(grid.sampleCounts[i], samples);
-        if (emission.hits > 0) {
-            const float hits = static_cast<float>(emission.hits);
+        grid.solidCounts[i] = AddUpTo65535(grid.solidCounts[i], taken.solid);
+        grid.sampleCounts[i] = AddUpTo65535(grid.sampleCounts[i], taken.count);
+        if (const auto& [light, emitters] = taken.emission; emitters > 0) {
+            const float hits = static_cast<float>(emitters);
             const float share = std::min(1.0f, std::sqrt(hits / static_cast<float>(subSteps * subSteps)));
-            grid.seedLight[i] = glm::max(grid.seedLight[i], emission.sum / hits * (0.45f + 0.55f * share));
+            grid.seedLight[i] = glm::max(grid.seedLight[i], light / hits * (0.45f + 0.55f * share));
         }
     });
 }

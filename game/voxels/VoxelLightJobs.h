@@ -58,6 +58,11 @@ private:
         Vec3 sum{0};
         int hits = 0;
     };
+    struct Samples {
+        int count = 0, solid = 0;
+        Emission emission;
+    };
+    void Sample(Vec3 place, Samples& taken) const;
     void AccumulateNeighborEmit(Int3 cell, Emission& emission) const;
 };
 
