@@ -9,7 +9,7 @@
 
 namespace Korvane::Net {
 
-/// The screens of a match: the menu with the room, and what lies over the view while pilots fly. What is drawn there is in
+/// The screens of a match: the menu, whose pages are in NetViewMenu.cpp, and what lies over the view while pilots fly, in
 /// NetViewMatch.cpp.
 class NetView : public Component {
 public:
@@ -27,6 +27,7 @@ protected:
 
 private:
     using Sheet = Gameplay::MenuSheet;
+    static constexpr Color Cyan = Sheet::Cyan, Gold = Sheet::Gold, Ink = Sheet::Ink, Dim = Sheet::Dim, Alert{1, 0.32f, 0.22f, 1};
     enum class Field { None, Name, Address };
 
     // Input

@@ -11,12 +11,6 @@
 #include "game/pilot/PlayerVitals.h"
 
 namespace Korvane::Net {
-namespace {
-
-constexpr Color Cyan = Gameplay::MenuSheet::Cyan, Gold = Gameplay::MenuSheet::Gold, Ink = Gameplay::MenuSheet::Ink,
-                Dim = Gameplay::MenuSheet::Dim, Alert{1, 0.32f, 0.22f, 1};
-
-} // namespace
 
 void NetView::DrawMatch(NetGame& match)
 {
