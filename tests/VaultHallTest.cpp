@@ -59,15 +59,13 @@ TEST(MonumentKit, ABridgeFallsOnceItIsCutThrough)
 TEST(VaultHall, EachHasItsNichesAndItsWaysUp)
 {
     using namespace AncientFusionVaultBuilder;
-    using Stage = void (*)(SceneObject&, Report&);
-    static constexpr struct {
-        Stage shell, ceiling;
+    constexpr struct {
+        const Hall& hall;
         size_t waysUp;
         float nicheAt; // from the axis
-    } Halls[]{{BuildShell, BuildCeiling, 0, 84},
-              {BuildShellVariant2, BuildCeilingVariant2, 5, 84},
-              {BuildShellVariant3, BuildCeilingVariant3, 4, 79.5f}};
-    for (const auto& hall : Halls) {
+    } Halls[]{{FusionHall, 0, 84}, {TurbineBasilica, 5, 84}, {SphereRotunda, 4, 79.5f}};
+    for (const auto& [hall, waysUp, nicheAt] : Halls) {
+        SCOPED_TRACE(hall.name);
         const Play play;
         SceneObject& level = SceneObject::Create("Level");
         Report R;
@@ -78,15 +76,15 @@ TEST(VaultHall, EachHasItsNichesAndItsWaysUp)
 
         ASSERT_EQ(R.bays.size(), 8u);
         EXPECT_EQ(R.beacons.size(), 4u);
-        EXPECT_EQ(R.waysUp.size(), hall.waysUp);
+        EXPECT_EQ(R.waysUp.size(), waysUp);
         const auto isOpen = [&](Vec3 at) {
             return std::ranges::none_of(level.AllInChildren<VoxelWorld>(),
                                         [&](const VoxelWorld* world) { return world->ContainsSolidAtWorld(at); });
         };
         for (const Bay& bay : R.bays) {
-            EXPECT_NEAR(-glm::dot(bay.mouth, bay.inward), hall.nicheAt, 0.01f);
+            EXPECT_NEAR(-glm::dot(bay.mouth, bay.inward), nicheAt, 0.01f);
             EXPECT_TRUE(isOpen(bay.mouth - bay.inward * 2.0f));
-            EXPECT_FALSE(isOpen(bay.mouth - bay.inward * (91.25f - hall.nicheAt))) << "it leads into the void";
+            EXPECT_FALSE(isOpen(bay.mouth - bay.inward * (91.25f - nicheAt))) << "it leads into the void";
         }
         EXPECT_TRUE(isOpen({88, 60, 10})) << "the mouth of a branch";
         EXPECT_TRUE(isOpen({0, 40, -88})) << "the entry";

@@ -9,7 +9,6 @@
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/run/CampaignRunState.h"
-#include "game/vault/FusionVaultAtmosphere.h"
 #include "game/vault/VaultStages.h"
 
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
@@ -42,44 +41,7 @@ VaultBranches::Layout PlanBranches(const LevelOrder& order, bool campaignMode)
     return layout;
 }
 
-SpotLight& BuildHall(SceneObject& root, Report& R, FusionVaultAtmosphere& air)
-{
-    if (R.variant == 2) {
-        air.ambientSky = {0.08f, 0.13f, 0.14f, 1};
-        air.ambientEquator = {0.045f, 0.075f, 0.08f, 1};
-        air.ambientGround = {0.02f, 0.035f, 0.04f, 1};
-        SpotLight& key = BuildLightingVariant2(root, R);
-        BuildShellVariant2(root, R);
-        BuildCeilingVariant2(root, R);
-        return key;
-    }
-    if (R.variant == 3) {
-        air.ambientSky = {0.15f, 0.2f, 0.27f, 1};
-        air.ambientEquator = {0.09f, 0.12f, 0.17f, 1};
-        air.ambientGround = {0.035f, 0.045f, 0.065f, 1};
-        SpotLight& key = BuildLightingVariant3(root, R);
-        BuildShellVariant3(root, R);
-        BuildCeilingVariant3(root, R);
-        return key;
-    }
-    SpotLight& key = BuildLighting(root, R);
-    BuildShell(root, R);
-    BuildCeiling(root, R);
-    return key;
-}
-
-void BuildFloor(SceneObject& root, Report& R)
-{
-    if (R.variant == 2) {
-        BuildInteriorVariant2(root, R);
-        BuildSumpVariant2(root, R);
-    } else if (R.variant == 3) {
-        BuildInteriorVariant3(root, R);
-        BuildSumpVariant3(root, R);
-    } else {
-        BuildSump(root, R);
-    }
-}
+const Hall& HallOf(const Report& R) { return R.variant == 2 ? TurbineBasilica : R.variant == 3 ? SphereRotunda : FusionHall; }
 
 void BeginMission(SceneObject& root, const std::shared_ptr<Report>& R, ExitPortal& portal, bool campaignMode)
 {
@@ -91,7 +53,7 @@ void BeginMission(SceneObject& root, const std::shared_ptr<Report>& R, ExitPorta
     const bool hasRoute = layout.escapeRoute.size() >= 2;
     auto& mission = root.Add<MissionController>();
     mission.Init(R->core.Get(), &portal, R->alarmLamps, R->dronesSpawned, hasRoute ? layout.EscapeSeconds() : SecondsWithoutRoute,
-                 VaultSectorName(R->variant));
+                 HallOf(*R).name);
     if (hasRoute) {
         mission.SetEscapeRoute(layout.escapeRoute);
         if (ExtractionDoor* door = SealDoor(root, layout))
@@ -109,11 +71,6 @@ void BeginMission(SceneObject& root, const std::shared_ptr<Report>& R, ExitPorta
 
 } // namespace
 
-const char* VaultSectorName(int variant)
-{
-    return variant == 2 ? "TURBINE BASILICA" : variant == 3 ? "SPHERE CRADLE ROTUNDA" : "FUSION VAULT";
-}
-
 std::shared_ptr<Report> BuildAll(SceneObject& root, const LevelOrder& order, bool campaignMode)
 {
     const auto began = Time::Real();
@@ -128,12 +85,16 @@ std::shared_ptr<Report> BuildAll(SceneObject& root, const LevelOrder& order, boo
                                                                                                     : std::vector{2, 5, 8, 11};
 
     auto& air = root.Add<FusionVaultAtmosphere>();
-    SpotLight& key = BuildHall(root, R, air);
+    const Hall& hall = HallOf(R);
+    air.ambient = hall.ambient;
+    SpotLight& key = hall.light(root, R);
+    hall.shell(root, R);
+    hall.ceiling(root, R);
     BuildVault(root, R);
     if (campaignMode)
         BuildCampaignArrivalBay(root, R);
     BuildSpire(root, R, campaignMode);
-    BuildFloor(root, R);
+    hall.interior(root, R);
     BuildEntry(root, R);
     BuildBranches(root, R, campaignMode);
     if (campaignMode && OnRing(R))

@@ -71,8 +71,6 @@ struct Report : WorldStats {
     int64_t staticMs = 0, totalMs = 0;
 };
 
-const char* VaultSectorName(int variant);
-
 /// `campaignMode`: the last level of a sector, with keys, warden and gates back, instead of the vault alone. The report lives as
 /// long as the mission, whose escape needs the plan.
 std::shared_ptr<Report> BuildAll(SceneObject& root, const LevelOrder& order, bool campaignMode);

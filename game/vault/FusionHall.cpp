@@ -91,8 +91,6 @@ void Sphere(SceneObject& root, Report& R, const std::string& name, Vec3 center, 
     R.sphereRadii.push_back(radius);
 }
 
-} // namespace
-
 void BuildShell(SceneObject& root, Report& R)
 {
     for (int i = 0; i < HallPanel::Count; ++i) {
@@ -132,7 +130,7 @@ void BuildCeiling(SceneObject& root, Report& R)
         BuildVentWell(root, R, letter++, vent.x, vent.y);
 }
 
-void BuildSump(SceneObject& root, Report& R)
+void BuildInterior(SceneObject& root, Report& R)
 {
     BuildBasin(root, R);
     BuildTrenches(root, R);
@@ -141,5 +139,10 @@ void BuildSump(SceneObject& root, Report& R)
     Sphere(root, R, "Pressure Sphere B", 34.0f * Dir(45) - Vec3{0, 8, 0}, 15, -18, 30);
     Sphere(root, R, "Pressure Sphere C", 44.0f * Dir(155) - Vec3{0, 7, 0}, 9, 14, 250);
 }
+
+} // namespace
+
+const Hall FusionHall{
+    .name = "FUSION VAULT", .light = LightFusionHall, .shell = BuildShell, .ceiling = BuildCeiling, .interior = BuildInterior};
 
 } // namespace Korvane::Monuments::AncientFusionVaultBuilder

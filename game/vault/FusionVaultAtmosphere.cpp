@@ -26,9 +26,10 @@ void FusionVaultAtmosphere::Init(Gameplay::ReactorCore* core, Light* keyLight, s
 void FusionVaultAtmosphere::Apply()
 {
     constexpr float Weathering = 0.45f, Grain = 2.6f, BrightestInTheDark = 0.2f;
-    const float brightest = std::max({ambientSky.r, ambientSky.g, ambientSky.b, 0.001f});
+    const auto& [above, beside, below] = ambient;
+    const float brightest = std::max({above.r, above.g, above.b, 0.001f});
     const float share = Facility::FacilityEmergency::Dark() ? std::min(1.0f, BrightestInTheDark / brightest) : 1;
-    SetLight(ambientSky * share, ambientEquator * share, ambientGround * share);
+    SetLight(above * share, beside * share, below * share);
     SetWear(Weathering, Grain);
 }
 

@@ -16,8 +16,10 @@ namespace Korvane::Monuments {
 /// The air of a fusion vault. Its light sinks and reddens once the core has died.
 class FusionVaultAtmosphere : public Building::LevelAir {
 public:
-    /// Ambient light from above, the side and below.
-    Color ambientSky{0.1f, 0.14f, 0.24f, 1}, ambientEquator{0.07f, 0.1f, 0.17f, 1}, ambientGround{0.04f, 0.056f, 0.1f, 1};
+    struct Ambient {
+        Color above{0.1f, 0.14f, 0.24f, 1}, beside{0.07f, 0.1f, 0.17f, 1}, below{0.04f, 0.056f, 0.1f, 1};
+    };
+    Ambient ambient;
 
     void Init(Gameplay::ReactorCore* core, Light* keyLight, std::vector<Ref<Light>> ventSpots,
               std::vector<Ref<FX::GodRayVolume>> shafts);

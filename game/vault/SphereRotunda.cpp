@@ -56,9 +56,7 @@ void BuildTerminals(SceneObject& root, Report& R)
     Glitching(Make(root, R, kit, Zero, NoTurn, 0.5f, false));
 }
 
-} // namespace
-
-void BuildShellVariant3(SceneObject& root, Report& R)
+void BuildShell(SceneObject& root, Report& R)
 {
     for (int i = 0; i < HallPanel::Count; ++i) {
         const HallPanel panel(i);
@@ -79,7 +77,7 @@ void BuildShellVariant3(SceneObject& root, Report& R)
     }
 }
 
-void BuildCeilingVariant3(SceneObject& root, Report& R)
+void BuildCeiling(SceneObject& root, Report& R)
 {
     constexpr float ShaftZ = -36; // of the drop-shaft in the south
     MonumentKit kit("Rotunda Solid Dome Ceiling + South Drop-Shaft (0.5 m)");
@@ -101,13 +99,7 @@ void BuildCeilingVariant3(SceneObject& root, Report& R)
     Make(root, R, kit, Zero, NoTurn, 0.5f, false, VaultPart::Ceiling | VaultPart::Solid | VaultPart::Outer);
 }
 
-void BuildInteriorVariant3(SceneObject& root, Report& R)
-{
-    BuildGondola(root, R, "East Control Gondola", {44, 76, -32});
-    BuildGondola(root, R, "West Sensor Gondola", {-46, 82, 22});
-}
-
-void BuildSumpVariant3(SceneObject& root, Report& R)
+void BuildSump(SceneObject& root, Report& R)
 {
     MonumentKit kit("Rotunda Causeway + Reactor Dais Sump (0.5 m)"), lights("Rotunda Causeway Lights (0.5 m)");
     kit.Box({0, -10, 0}, {90, 5, 90}, ObsidianSolid)
@@ -135,5 +127,21 @@ void BuildSumpVariant3(SceneObject& root, Report& R)
     AddLight(root, R, "Causeway North Fill", {0, 4, 44}, IceDaylightRay, Fill(18, 0.25f), 44);
     BuildSumpRamps(root, R);
 }
+
+void BuildInterior(SceneObject& root, Report& R)
+{
+    BuildGondola(root, R, "East Control Gondola", {44, 76, -32});
+    BuildGondola(root, R, "West Sensor Gondola", {-46, 82, 22});
+    BuildSump(root, R);
+}
+
+} // namespace
+
+const Hall SphereRotunda{.name = "SPHERE CRADLE ROTUNDA",
+                         .ambient = {{0.15f, 0.2f, 0.27f, 1}, {0.09f, 0.12f, 0.17f, 1}, {0.035f, 0.045f, 0.065f, 1}},
+                         .light = LightSphereRotunda,
+                         .shell = BuildShell,
+                         .ceiling = BuildCeiling,
+                         .interior = BuildInterior};
 
 } // namespace Korvane::Monuments::AncientFusionVaultBuilder

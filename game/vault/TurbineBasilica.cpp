@@ -114,18 +114,7 @@ std::vector<Vec3> WayOutOfNave(Vec3 mouth)
     return {{side * (HalfAisle - Clear - 4), y, beside}, {side * (HalfAisle + Clear), y, beside}};
 }
 
-} // namespace
-
-void LeadOutOfNave(VaultBranches::Layout& layout)
-{
-    std::vector<Vec3>& route = layout.escapeRoute;
-    if (route.size() < 2)
-        return;
-    const std::vector<Vec3> way = WayOutOfNave(route[1]);
-    route.insert(route.begin() + 1, way.begin(), way.end());
-}
-
-void BuildShellVariant2(SceneObject& root, Report& R)
+void BuildShell(SceneObject& root, Report& R)
 {
     for (int i = 0; i < HallPanel::Count; ++i) {
         const HallPanel panel(i);
@@ -142,7 +131,7 @@ void BuildShellVariant2(SceneObject& root, Report& R)
     }
 }
 
-void BuildCeilingVariant2(SceneObject& root, Report& R)
+void BuildCeiling(SceneObject& root, Report& R)
 {
     MonumentKit kit("Basilica Linear Fissure Ceiling + Apse Vault (0.5 m)");
     kit.Box({0, 168.5f, 0}, {90, 3.5f, 90}, CharcoalPlate)
@@ -163,16 +152,7 @@ void BuildCeilingVariant2(SceneObject& root, Report& R)
     }
 }
 
-void BuildInteriorVariant2(SceneObject& root, Report& R)
-{
-    BuildColonnade(root, R, "West", -1);
-    BuildColonnade(root, R, "East", 1);
-    BuildApse(root, R);
-    for (const Bridge& bridge : Bridges)
-        BuildBridge(root, R, bridge);
-}
-
-void BuildSumpVariant2(SceneObject& root, Report& R)
+void BuildSump(SceneObject& root, Report& R)
 {
     MonumentKit kit("Basilica Coolant Canal & Sanctuary Basin (0.5 m)");
     kit.Box({0, -10, 0}, {90, 5, 90}, CharcoalPlate)
@@ -188,6 +168,34 @@ void BuildSumpVariant2(SceneObject& root, Report& R)
     AddLight(root, R, "Sanctuary Arch Backlight", {0, 16, 68}, {1, 0.72f, 0.35f, 1}, 45, 65);
     AddLight(root, R, "Basilica Canal Glow", {0, 4, -20}, CeladonRay, 24, 45);
     BuildSumpRamps(root, R);
+}
+
+void BuildInterior(SceneObject& root, Report& R)
+{
+    BuildColonnade(root, R, "West", -1);
+    BuildColonnade(root, R, "East", 1);
+    BuildApse(root, R);
+    for (const Bridge& bridge : Bridges)
+        BuildBridge(root, R, bridge);
+    BuildSump(root, R);
+}
+
+} // namespace
+
+const Hall TurbineBasilica{.name = "TURBINE BASILICA",
+                           .ambient = {{0.08f, 0.13f, 0.14f, 1}, {0.045f, 0.075f, 0.08f, 1}, {0.02f, 0.035f, 0.04f, 1}},
+                           .light = LightTurbineBasilica,
+                           .shell = BuildShell,
+                           .ceiling = BuildCeiling,
+                           .interior = BuildInterior};
+
+void LeadOutOfNave(VaultBranches::Layout& layout)
+{
+    std::vector<Vec3>& route = layout.escapeRoute;
+    if (route.size() < 2)
+        return;
+    const std::vector<Vec3> way = WayOutOfNave(route[1]);
+    route.insert(route.begin() + 1, way.begin(), way.end());
 }
 
 } // namespace Korvane::Monuments::AncientFusionVaultBuilder

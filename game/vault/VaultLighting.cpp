@@ -29,7 +29,7 @@ void AddFills(SceneObject& root, Report& R, const char* name, float radius, floa
 
 } // namespace
 
-SpotLight& BuildLighting(SceneObject& root, Report& R)
+SpotLight& LightFusionHall(SceneObject& root, Report& R)
 {
     SpotLight& key = AddSpot(root, R, "Collector Key", {15, 214, 0}, KeyDir, Gold, 80000, 290, 76, true, false);
     AddFills(root, R, "Vault Fill", 40, 200, Gold, 250, 45);
@@ -43,7 +43,7 @@ SpotLight& BuildLighting(SceneObject& root, Report& R)
     return InThinAir(key, 0.001f);
 }
 
-SpotLight& BuildLightingVariant2(SceneObject& root, Report& R)
+SpotLight& LightTurbineBasilica(SceneObject& root, Report& R)
 {
     SpotLight& key = AddSpot(root, R, "Collector Key", {12, 214, 6}, KeyDirV2, CeladonCore, 58000, 300, 82, true, false);
     AddFills(root, R, "Vault Fill", 34, 200, CeladonRay, 260, 48);
@@ -58,7 +58,7 @@ SpotLight& BuildLightingVariant2(SceneObject& root, Report& R)
     return InThinAir(key, 0.001f);
 }
 
-SpotLight& BuildLightingVariant3(SceneObject& root, Report& R)
+SpotLight& LightSphereRotunda(SceneObject& root, Report& R)
 {
     constexpr Vec3 AcrossTheHall{0.3675868f, -0.88554996f, 0.28404433f};
     SpotLight& key =

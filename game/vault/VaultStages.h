@@ -1,5 +1,6 @@
 #pragma once
 #include "game/vault/AncientFusionVaultBuilder.h"
+#include "game/vault/FusionVaultAtmosphere.h"
 
 namespace Engine {
 class SpotLight;
@@ -12,26 +13,23 @@ class MissionController;
 /// The stages in which a vault is built. AncientFusionVaultBuilder.cpp calls them in their order, on which results depend.
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
-// The three halls. Each lights itself first and returns its key light.
-SpotLight& BuildLighting(SceneObject& root, Report& R);
-void BuildShell(SceneObject& root, Report& R);
-void BuildCeiling(SceneObject& root, Report& R);
-void BuildSump(SceneObject& root, Report& R);
+/// One of the halls that a vault may have.
+struct Hall {
+    using Stage = void(SceneObject& root, Report& R);
 
-SpotLight& BuildLightingVariant2(SceneObject& root, Report& R);
-void BuildShellVariant2(SceneObject& root, Report& R);
-void BuildCeilingVariant2(SceneObject& root, Report& R);
-void BuildInteriorVariant2(SceneObject& root, Report& R);
-void BuildSumpVariant2(SceneObject& root, Report& R);
+    const char* name;
+    FusionVaultAtmosphere::Ambient ambient;
+    SpotLight& (*light)(SceneObject& root, Report& R); ///< returns its key light
+    Stage *shell, *ceiling, *interior;
+};
+extern const Hall FusionHall, TurbineBasilica, SphereRotunda;
 
-/// The second hall is parted by walls: its escape route goes through their doors.
+SpotLight& LightFusionHall(SceneObject& root, Report& R);
+SpotLight& LightTurbineBasilica(SceneObject& root, Report& R);
+SpotLight& LightSphereRotunda(SceneObject& root, Report& R);
+
+/// The basilica is parted by walls: its escape route goes through their doors.
 void LeadOutOfNave(VaultBranches::Layout& layout);
-
-SpotLight& BuildLightingVariant3(SceneObject& root, Report& R);
-void BuildShellVariant3(SceneObject& root, Report& R);
-void BuildCeilingVariant3(SceneObject& root, Report& R);
-void BuildInteriorVariant3(SceneObject& root, Report& R);
-void BuildSumpVariant3(SceneObject& root, Report& R);
 
 void BuildVault(SceneObject& root, Report& R); ///< above the ceiling, in all halls
 void BuildSpire(SceneObject& root, Report& R, bool campaignMode);
