@@ -10,7 +10,7 @@
 
 namespace Korvane::Net {
 
-inline const int Port = 20000 + getpid() % 20000; // tests run side by side
+inline const int Port = 20000 + 2 * (getpid() % 10000); // and the next one: tests run side by side
 
 /// Another machine, as far as the host can tell.
 struct Guest {
