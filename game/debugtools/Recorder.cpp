@@ -3,6 +3,7 @@
 #include "engine/app/App.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
+#include "engine/jobs/Jobs.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
 #include "engine/render/RenderWorld.h"
@@ -12,11 +13,13 @@
 #include "game/sectors/SectorManager.h"
 
 #include <algorithm>
+#include <barrier>
 #include <ctime>
 #include <filesystem>
 #include <fmt/format.h>
 #include <numeric>
 #include <span>
+#include <thread>
 
 namespace Korvane::DebugTools {
 namespace {
@@ -47,6 +50,35 @@ std::vector<Vec3> Sights()
             }
         }
     return sights;
+}
+
+/// Frames cannot be steadier than the machine. On a virtual one, all cores together may be late by ten milliseconds several times
+/// a second.
+void PrintSteadiness()
+{
+    constexpr int Rounds = 300;
+    constexpr double Seconds = 0.006; ///< about as long as all cores draw a picture
+    std::barrier meeting(Jobs::Workers() + 1);
+    std::vector<std::jthread> cores;
+    for (int core = 0; core < Jobs::Workers(); ++core)
+        cores.emplace_back([&] {
+            for (int round = 0; round < Rounds; ++round) {
+                meeting.arrive_and_wait();
+                for (const double from = Time::Real(); Time::Real() - from < Seconds;) {
+                }
+                meeting.arrive_and_wait();
+            }
+        });
+    std::vector<double> took;
+    for (int round = 0; round < Rounds; ++round) {
+        const double began = Time::Real();
+        meeting.arrive_and_wait();
+        meeting.arrive_and_wait();
+        took.push_back((Time::Real() - began) * 1000);
+    }
+    std::ranges::sort(took);
+    fmt::print("this machine by itself, {:.0f} ms on all cores: median {:.1f} ms, 95 % {:.1f}, 99 % {:.1f}\n", Seconds * 1000,
+               took[Rounds / 2], took[Rounds * 95 / 100], took[Rounds * 99 / 100]);
 }
 
 std::string Numbered(const std::string& path, int number)
@@ -147,6 +179,7 @@ void MeasureFrames(const CommandLine& line)
             game(&Times::submit), game(&Times::end), picture(&Picture::draw), picture(&Picture::finish), picture(&Picture::draws),
             picture(&Picture::vertices), picture(&Picture::scale));
     }
+    PrintSteadiness();
 }
 
 } // namespace Korvane::DebugTools

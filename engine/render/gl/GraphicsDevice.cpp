@@ -375,9 +375,11 @@ void GraphicsDevice::Finish(const FrameDescription& frame, uint32_t framebuffer)
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glViewport(0, 0, frame.size.x, frame.size.y);
     constexpr float Black[]{0, 0, 0, 1};
-    if (lastView >= 0)
+    if (lastView >= 0) {
         post.Develop(programs, store, frame.size, frame.bloom, frame.distortion);
-    else
+        if (drawsOnProcessor)
+            glFlush(); // the other cores develop it while this one sorts the texts
+    } else
         glClearBufferfv(GL_COLOR, 0, Black);
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
