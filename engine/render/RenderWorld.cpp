@@ -26,8 +26,8 @@ constexpr float FaintestLamp = 0.001f;
 void CheckOwnShaders()
 {
     std::string missing;
-    for (const char* name : {"Bloom", "CellDepth", "Cells", "Final", "Gui", "Lamps", "Lit", "MeshLight", "Prelude", "Soft",
-                             "Spill", "StandingShadows", "Text", "Unlit"})
+    for (const char* name : {"Bloom", "CellDepth", "Cells", "Enlarge", "Final", "Gui", "Lamps", "Lit", "MeshLight", "Prelude",
+                             "Soft", "Spill", "StandingShadows", "Text", "Unlit"})
         if (!ShaderFile::Find(name))
             missing += fmt::format(" Shaders/{}.glsl", name);
     if (!missing.empty())

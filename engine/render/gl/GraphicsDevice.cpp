@@ -372,15 +372,16 @@ void GraphicsDevice::FinishPicture(const FrameDescription& frame)
 
 void GraphicsDevice::Finish(const FrameDescription& frame, uint32_t framebuffer)
 {
-    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-    glViewport(0, 0, frame.size.x, frame.size.y);
     constexpr float Black[]{0, 0, 0, 1};
     if (lastView >= 0) {
-        post.Develop(programs, store, frame.size, frame.bloom, frame.distortion);
+        post.Develop(programs, store, {frame.size, framebuffer}, frame.bloom, frame.distortion);
         if (drawsOnProcessor)
             glFlush(); // the other cores develop it while this one sorts the texts
-    } else
+    } else {
+        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+        glViewport(0, 0, frame.size.x, frame.size.y);
         glClearBufferfv(GL_COLOR, 0, Black);
+    }
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     for (int i = 0; i < static_cast<int>(frame.views.size()); ++i)

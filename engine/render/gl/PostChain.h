@@ -32,17 +32,18 @@ public:
     /// depth.
     void LaySoft(GpuPrograms& programs, const GpuStore& store, const PictureTiles& parts);
     void Glow(GpuPrograms& programs, const GpuStore& store);
-    /// Develops the scene's light into the framebuffer that is bound.
-    void Develop(GpuPrograms& programs, const GpuStore& store, Int2 screen, bool glows, float distortion);
+    /// Develops the scene's light into a picture of any size, and leaves that bound.
+    void Develop(GpuPrograms& programs, const GpuStore& store, const Target& screen, bool glows, float distortion);
 
 private:
-    Target Make(Int2 size) const;
+    Target Make(Int2 size, bool asShown = false) const; ///< light of any strength, or colours as the screen shows them
     void Drop(Target& target) const;
 
     Target scene;
     uint32_t depth = 0, withoutDepth = 0;
     std::array<Target, 2> effects;
     Target bright, wide, glow; ///< what shines; the same once more, smaller; what both spread
+    Target developed;          ///< as the screen shows it, not yet enlarged
 };
 
 } // namespace Engine

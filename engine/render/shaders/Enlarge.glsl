@@ -1,0 +1,32 @@
+//: depth ignore
+//: blend own
+// The developed picture on the screen. Software drawing has a fast way for rectangles that show a picture and do nothing else.
+uniform sampler2D Source;
+
+#ifdef VERTEX
+
+void Vertex()
+{
+    const ivec2 Corners = ivec2(22, 52); // a bit for each of the two triangles' six
+    Uv.xy = vec2(Corners >> gl_VertexID & 1);
+    gl_Position = ToClip(vec4(Uv.xy * 2.0 - 1.0, 0.0, 1.0));
+}
+
+#else
+#ifdef DISTORTED
+uniform vec3 Lens; // what it multiplies its angle by, before and after; above 0: outward
+
+vec2 ThroughLens(vec2 at)
+{
+    vec2 from = at - 0.5;
+    float far = max(length(from), 1e-6);
+    float bent = Lens.z > 0.0 ? tan(far * Lens.x) / Lens.y : Lens.x * atan(far * Lens.y);
+    return 0.5 + from * (bent / far);
+}
+#else
+#define ThroughLens(at) at
+#endif
+
+vec4 Fragment() { return texture(Source, ThroughLens(Uv.xy)); }
+
+#endif
