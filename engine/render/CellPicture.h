@@ -30,8 +30,8 @@ struct CellPicture {
     struct Chunk {
         std::shared_ptr<const CellChunk> faces;
         uint32_t body;
-        bool dense;                                      ///< many corners for few pixels
-        bool plain;                                      ///< nothing but colour and lamps tells most of its faces apart
+        bool dense;      ///< many corners for few pixels
+        uint8_t special; ///< kinds of faces, a bit each, that only the program for special ones shows as they are
         std::array<uint32_t, CellChunk::Kinds + 1> runs; ///< first of each kind in `runs`, and the end
         uint32_t lamps;                                  ///< its list
     };

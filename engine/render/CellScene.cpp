@@ -23,6 +23,7 @@ constexpr int FramesAtRest = 20;        ///< that such a part must have stood be
 constexpr float FarPixels[]{1, 0.5f};   ///< a cell with fewer belongs to a block of two, of four
 constexpr float Slack = 1.15f;          ///< so much larger must a part be to be drawn finer again
 constexpr int ListsAtHand = 24;         ///< of lamps, that may serve the next chunk, too
+constexpr uint8_t AllFaces = (1 << CellChunk::Kinds) - 1;
 
 /// Metres that a grid measures along its second longest edge.
 float Breadth(const CellRenderer& grid)
@@ -130,7 +131,13 @@ CellScene::Look CellScene::Describe(const CellRenderer& grid, CellPicture& pictu
     usual.resize(shader->vectors);
     shader->Pack({&none}, usual.data());
     Look look;
-    look.plain = std::equal(usual.begin(), usual.end(), &picture.table[values]);
+    if (const Vec4* own = &picture.table[values]; !std::equal(usual.begin(), usual.end(), own)) {
+        for (const ShaderFile::Value& value : shader->values)
+            if (value.ofGlow)
+                usual[value.place / 4][value.place % 4] = own[value.place / 4][value.place % 4];
+        const bool onlyGlows = std::equal(usual.begin(), usual.end(), own);
+        look.special = onlyGlows ? AllFaces & ~(1 << CellChunk::Plain) : AllFaces;
+    }
     if (const ShaderValues::Value* spots = ShaderGlobals().Find(shader->nearSpots))
         if (const auto* list = std::get_if<std::vector<Vec4>>(spots))
             look.spots =
@@ -311,9 +318,9 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         AddRuns(seen, picture, chunk);
         const float width = seen.edge * grid.cellSize * view.projection[1][1] * static_cast<float>(frame.size.y);
         chunk.dense = width * width < DensePixels * static_cast<float>(chunk.faces->vertices.size()) * seen.distance;
-        chunk.plain = looks[seen.body].plain &&
-                      std::none_of(looks[seen.body].spots.begin(), looks[seen.body].spots.end(),
-                                   [&](Vec4 spot) { return seen.box.SquaredDistance(Vec3(spot)) < spot.w * spot.w; });
+        const bool isNearSpot = std::ranges::any_of(
+            looks[seen.body].spots, [&](Vec4 spot) { return seen.box.SquaredDistance(Vec3(spot)) < spot.w * spot.w; });
+        chunk.special = isNearSpot ? AllFaces : looks[seen.body].special;
         if (view.castersOnly)
             continue;
         const auto light = [&](const Bounds& box, int mostPoints, float deepest = INFINITY) {

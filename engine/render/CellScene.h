@@ -31,8 +31,8 @@ private:
     };
     /// What a grid's shader makes of it.
     struct Look {
-        bool plain = true;           ///< all its values are the shader's own
-        std::span<const Vec4> spots; ///< near which it isn't
+        uint8_t special = 0;         ///< as in `CellPicture::Chunk`
+        std::span<const Vec4> spots; ///< near which all faces are special
     };
     /// A chunk that a view sees. Neighbours in a cube of 8 m, farther away of 16, are drawn one after the other and share
     /// their lamps where those are few: each change of lamps costs as much as a hundred faces.

@@ -66,8 +66,8 @@ void ReadHead(ShaderFile& file)
         } else if (std::string count; what == "near" && words >> word >> count) {
             file.nearSpots = ValueName(std::string_view(word));
             file.nearCount = ValueName(std::string_view(count));
-        } else if (what == "value" && words >> word) {
-            ShaderFile::Value value{word, ValueName(std::string_view(word)), false, Vec4{0}, 0};
+        } else if ((what == "value" || what == "glow") && words >> word) {
+            ShaderFile::Value value{word, ValueName(std::string_view(word)), false, what == "glow", Vec4{0}, 0};
             int numbers = 0;
             while (numbers < 4 && words >> value.fallback[numbers])
                 ++numbers;

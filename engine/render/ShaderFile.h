@@ -23,6 +23,7 @@ namespace Engine {
 ///     //: when _Fog FOG           defines FOG for frames in which the global value _Fog isn't 0
 ///     //: near _Spots _Count      of cells: plain ones change their look near these, a list of places with radii
 ///     //: value _Color 1 1 1 1    four numbers: a vector; one: a float
+///     //: glow _Emission 1        a float that changes nothing but what shines by itself
 ///
 /// Such values travel with each drawn thing, so that things with different materials go into one call. Textures and
 /// lists of vectors are plain uniforms.
@@ -33,7 +34,7 @@ struct ShaderFile {
     struct Value {
         std::string name;
         ValueName id;
-        bool isVector;
+        bool isVector, ofGlow;
         Vec4 fallback;
         int place; ///< of a vector: which; of a float: four times that plus the component
     };

@@ -28,8 +28,8 @@ constexpr Recipe Cookbook[] = { // the first that serves is taken
     {Plain, 2, 0, true}, {Plain, 4, 0, true}, {Plain, 4, 1, true}, {Plain, 4, 2, true}, {Plain, 8, 1, true}, {Plain, 8, 4, true},
     {Plain, 1, 2}, {Plain, 4, 0}, {Plain, 6, 0}, {Plain, 8, 0}, {Plain, 4, 1}, {Plain, 6, 1}, {Plain, 8, 1}, {Plain, 4, 2},
     {Plain, 8, 2}, {Plain, 8, 4},
-    {Hot, 4, 1}, {Hot, 6, 1}, {Hot, 8, 1}, {Hot, 8, 4},
-    {Special, 6, 1}, {Special, 8, 2}, {Special, 8, 4}};
+    {Hot, 8, 4, true}, {Hot, 4, 1}, {Hot, 6, 1}, {Hot, 8, 1}, {Hot, 8, 4},
+    {Special, 8, 1, true}, {Special, 8, 4, true}, {Special, 6, 1}, {Special, 8, 2}, {Special, 8, 4}};
 // clang-format on
 constexpr const char* Defines[] = {"#define PLAIN\n", "#define PLAIN\n#define HOT\n", ""};
 
@@ -262,13 +262,14 @@ void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame
     for (uint32_t i = range.first; i < range.end; ++i) {
         const CellPicture::Chunk& chunk = picture.chunks[i];
         for (const CellChunk::Kind faces : {Plain, Hot, Special}) {
-            const CellChunk::Kind program = chunk.plain ? faces : Special; // which shows all that the others do
-            if (chunk.runs[faces] == chunk.runs[faces + 1] || (faces == Special && !chunk.plain))
+            const auto isSpecial = [&](CellChunk::Kind kind) { return (chunk.special >> kind & 1) != 0; };
+            const CellChunk::Kind program = isSpecial(faces) ? Special : faces; // the former shows all that the others do
+            if (chunk.runs[faces] == chunk.runs[faces + 1] || (faces == Special && isSpecial(Plain)))
                 continue;
             constexpr uint32_t Turns[] = {1, 0, 2}; // what is hot is mostly near, and hides the rest
             // Near chunks hide far ones and come first. Farther away their order matters less than the number of calls.
             const uint32_t stretch = Turns[program] * 32 + std::bit_width(i - range.first);
-            const bool dense = program == Plain && chunk.dense && device->DrawsOnProcessor();
+            const bool dense = chunk.dense && device->DrawsOnProcessor();
             const int recipe = RecipeFor(program, dense, picture.lamps[chunk.lamps]);
             parts.push_back({{stretch, recipe, chunk.lamps, chunk.body}, i, faces});
         }

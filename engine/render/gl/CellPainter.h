@@ -19,7 +19,7 @@ public:
     void Draw(const CellPicture& picture, const FrameDescription& frame, int view);
     void PrepareNext(CellPicture& picture, const FrameDescription& frame);
 
-    static constexpr int Recipes = 26;
+    static constexpr int Recipes = 29;
     /// Has a recipe's program compiled.
     void DrawNothing(const ShaderFile& shader, const FrameDescription& frame, int view, int recipe, bool shadows);
 

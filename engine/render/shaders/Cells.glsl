@@ -145,10 +145,14 @@ flat Pass vec4 FirstSpot[3]; // more are rare
 uniform mat4 SpotShadows[SPOTS]; // from the eye into the spot's map
 uniform vec4 SpotLayers;         // which map that is; below 0: none
 uniform vec4 SpotOffsets;        // metres in front of a surface where it is looked up
+vec4 InMap(int spot, vec3 normal) { return SpotShadows[spot] * vec4(FromEye + normal * SpotOffsets[spot], 1.0); }
+#ifdef DENSE
+#define InFirstMap InMap(0, SurfaceNormal)
+#define FirstLayer SpotLayers.x
+#else
 Pass vec4 InFirstMap;
 flat Pass float FirstLayer;
-
-vec4 InMap(int spot, vec3 normal) { return SpotShadows[spot] * vec4(FromEye + normal * SpotOffsets[spot], 1.0); }
+#endif
 #endif
 #endif
 
@@ -164,7 +168,7 @@ void BringLamps(vec3 normal)
         FirstSpot[i] = SpotLamps[i];
 #endif
 #endif
-#if SPOTS > 0 && defined(SHADOWS)
+#if SPOTS > 0 && defined(SHADOWS) && !defined(DENSE)
     InFirstMap = InMap(0, normal);
     FirstLayer = SpotLayers.x;
 #endif

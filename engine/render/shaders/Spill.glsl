@@ -31,7 +31,7 @@ vec3 SpillAt(vec3 place, vec4 steps)
     return root * root * steps.w;
 }
 
-#ifdef VERTEX
+#if defined(VERTEX) || defined(DENSE)
 
 uniform vec4 _KvnLightVolOrigin; // of its first cell's middle; one over the edge of a cell, 0: there is no grid
 uniform vec4 _KvnLightVolSize;   // in cells; one over all texels

@@ -7,7 +7,7 @@
 //: near _KvnWhite _KvnWhiteCount
 //: value _BaseColor 1 1 1 1
 //: value _EmissionColor 0 0 0 0
-//: value _EmissionScale 1
+//: glow _EmissionScale 1
 //: value _Heat 0
 //: value _HeatWhite 0
 // Everything made of voxels: worlds, wreckage, debris cubes and far silhouettes.
