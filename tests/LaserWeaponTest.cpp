@@ -8,8 +8,8 @@
 #include "game/pilot/PlayerVitals.h"
 #include "game/weapons/BoltProjectile.h"
 #include "game/weapons/GuidedMissileView.h"
+#include "game/weapons/MatchHarm.h"
 #include "game/weapons/MissileProjectile.h"
-#include "game/weapons/NetRules.h"
 #include "game/weapons/Shot.h"
 #include "tests/Play.h"
 #include "tests/VoxelScene.h"
@@ -316,7 +316,7 @@ TEST(LaserWeapon, AMatchHearsEveryShotAndWhomItHits)
     EXPECT_EQ(launched, burst);
     ASSERT_GE(other.hits.size(), 2u);
     EXPECT_EQ(other.hits.front().first, HitKind::Bolt);
-    EXPECT_EQ(other.hits.back(), std::pair(HitKind::Missile, NetRules::Damage(HitKind::Missile)));
+    EXPECT_EQ(other.hits.back(), std::pair(HitKind::Missile, MatchHarm::Of(HitKind::Missile)));
 }
 
 TEST(LaserWeapon, BrokenShotsOfOtherPilotsDoNoHarm)

@@ -1,6 +1,5 @@
 #include "engine/app/App.h"
 #include "engine/physics/Queries.h"
-#include "game/collapse/StagedCollapse.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
@@ -13,7 +12,6 @@
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/voxels/VoxelScene.h"
-#include "game/voxels/VoxelWorld.h"
 #include "game/weapons/LaserWeapon.h"
 
 // What the two pilots do to each other and to the arena, second by second.

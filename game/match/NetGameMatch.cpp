@@ -14,7 +14,6 @@
 #include "game/levels/SandboxBootstrap.h"
 #include "game/match/NetGame.h"
 #include "game/match/NetView.h"
-#include "game/match/RemotePilot.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/run/CampaignRunState.h"
 #include "game/sectors/SectorManager.h"

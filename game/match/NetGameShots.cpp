@@ -11,7 +11,6 @@
 #include "game/weapons/ArcCaster.h"
 #include "game/weapons/LaserWeapon.h"
 #include "game/weapons/MissileProjectile.h"
-#include "game/weapons/NetRules.h"
 
 // Shots aren't streamed: every machine replays them with its own weapons, and so breaks the same walls. Only enemies are nowhere
 // quite the same; what a shot takes out of them is sent in their own frame.

@@ -25,7 +25,6 @@ inline constexpr Color Gold{1, 0.74f, 0.42f, 1}, IceBlue{0.486f, 0.784f, 1, 1}, 
     Amber{1, 0.55f, 0.18f, 1};
 inline constexpr Color CeladonRay{0.56f, 0.9f, 0.86f, 1}, CeladonCore{0.78f, 0.96f, 1, 1};
 inline constexpr Color IceDaylightRay{0.68f, 0.86f, 1, 1}, IceDaylightCore{0.88f, 0.95f, 1, 1};
-inline constexpr Vec3 KeyDir{-0.2923717f, -0.9563048f, 0}, KeyDirV2{-0.20592694f, -0.96881002f, 0.13784453f};
 
 /// Surfaces, of the materials that make the vault one place.
 namespace Styles {

@@ -31,28 +31,30 @@ void AddFills(SceneObject& root, Report& R, const char* name, float radius, floa
 
 SpotLight& LightFusionHall(SceneObject& root, Report& R)
 {
-    SpotLight& key = AddSpot(root, R, "Collector Key", {15, 214, 0}, KeyDir, Gold, 80000, 290, 76, true, false);
+    constexpr Vec3 ThroughTheBore{-0.2923717f, -0.9563048f, 0};
+    SpotLight& key = AddSpot(root, R, "Collector Key", {15, 214, 0}, ThroughTheBore, Gold, 80000, 290, 76, true, false);
     AddFills(root, R, "Vault Fill", 40, 200, Gold, 250, 45);
-    R.godRays.push_back(GodRayVolume::Create(root, {0, CeilingY, 0}, {28, 28}, KeyDir, 195, 0.24f, Gold, 0.24f, 1.8f));
+    R.godRays.push_back(GodRayVolume::Create(root, {0, CeilingY, 0}, {28, 28}, ThroughTheBore, 195, 0.24f, Gold, 0.24f, 1.8f));
     for (const Vec2 vent : Vents) {
         R.ventSpots.push_back(
-            AddSpot(root, R, "Vent Shaft", {vent.x, 184.5f, vent.y}, KeyDir, Gold, 26000, 250, 32, true, false));
+            AddSpot(root, R, "Vent Shaft", {vent.x, 184.5f, vent.y}, ThroughTheBore, Gold, 26000, 250, 32, true, false));
         R.godRays.push_back(
-            GodRayVolume::Create(root, {vent.x, 164.7f, vent.y}, {7.5f, 7.5f}, KeyDir, 172, 0.3f, Gold, 0.22f, 2.2f));
+            GodRayVolume::Create(root, {vent.x, 164.7f, vent.y}, {7.5f, 7.5f}, ThroughTheBore, 172, 0.3f, Gold, 0.22f, 2.2f));
     }
     return InThinAir(key, 0.001f);
 }
 
 SpotLight& LightTurbineBasilica(SceneObject& root, Report& R)
 {
-    SpotLight& key = AddSpot(root, R, "Collector Key", {12, 214, 6}, KeyDirV2, CeladonCore, 58000, 300, 82, true, false);
+    constexpr Vec3 AlongTheNave{-0.20592694f, -0.96881002f, 0.13784453f};
+    SpotLight& key = AddSpot(root, R, "Collector Key", {12, 214, 6}, AlongTheNave, CeladonCore, 58000, 300, 82, true, false);
     AddFills(root, R, "Vault Fill", 34, 200, CeladonRay, 260, 48);
     for (int i = 0; i < 4; ++i) { // along the fissure
         const float x = i % 2 ? 0.7f : -0.7f, z = -36 + 16 * static_cast<float>(i), width = i % 2 ? 16.4f : 15;
         R.ventSpots.push_back(
-            AddSpot(root, R, "Fissure Skylight", {x, 171, z}, KeyDirV2, CeladonCore, 15000, 240, 34, false, false));
+            AddSpot(root, R, "Fissure Skylight", {x, 171, z}, AlongTheNave, CeladonCore, 15000, 240, 34, false, false));
         R.godRays.push_back(
-            GodRayVolume::Create(root, {x, CeilingY, z}, {width, 12}, KeyDirV2, 185, 0.25f, CeladonRay, 0.23f, 2.2f));
+            GodRayVolume::Create(root, {x, CeilingY, z}, {width, 12}, AlongTheNave, 185, 0.25f, CeladonRay, 0.23f, 2.2f));
     }
     AddLight(root, R, "Turbine Rose-Window Fill", {0, 84, 18}, CeladonCore, Fill(55, 0.5f), 60);
     return InThinAir(key, 0.001f);

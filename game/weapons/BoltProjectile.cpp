@@ -11,7 +11,7 @@
 #include "game/fx/FxSystem.h"
 #include "game/pilot/PilotTarget.h"
 #include "game/power/FacilityEmergency.h"
-#include "game/weapons/NetRules.h"
+#include "game/weapons/MatchHarm.h"
 
 namespace Korvane::Weapons {
 
@@ -54,7 +54,7 @@ void BoltProjectile::Fire(Vec3 position, Vec3 direction, float scale, bool pierc
     Launch(position, Normalised(direction) * profile.speed, profile.life);
     craterScale = scale;
     pierce = pierces;
-    damage = NetRules::BoltDamage(1, false);
+    damage = MatchHarm::OfBolt(1, false);
     if (emitLight && activeLights < MaxActiveLights)
         TakeLight(lightScale);
     PlaceStreak();

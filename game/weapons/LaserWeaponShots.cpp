@@ -14,8 +14,8 @@
 #include "game/weapons/BoltProjectile.h"
 #include "game/weapons/CuttingBeam.h"
 #include "game/weapons/GuidedMissileView.h"
+#include "game/weapons/MatchHarm.h"
 #include "game/weapons/MissileProjectile.h"
-#include "game/weapons/NetRules.h"
 #include "game/weapons/RailDriver.h"
 
 namespace Korvane::Weapons {
@@ -127,7 +127,7 @@ void LaserWeapon::FireBolt(Vec3 localMuzzle, Volley volley)
     const Vec3 muzzle = SafeMuzzle(localMuzzle), direction = Normalised(AimPoint(muzzle) - muzzle);
     BoltProjectile& bolt = plasma[owned.PlasmaLevel - 1].Next(*effects, HitMask);
     bolt.Fire(muzzle, direction, volley.craterScale, owned.Piercing, volley.lightScale > 0, volley.lightScale);
-    bolt.SetDamage(NetRules::BoltDamage(owned.PlasmaLevel, owned.Quad));
+    bolt.SetDamage(MatchHarm::OfBolt(owned.PlasmaLevel, owned.Quad));
     Fired(BoltShot{muzzle, direction, volley.craterScale, owned.Piercing, owned.PlasmaLevel});
     FlashMuzzle(muzzle, 7, 0.3f);
 }

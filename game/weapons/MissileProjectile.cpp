@@ -10,7 +10,7 @@
 #include "game/fx/BeamVisual.h"
 #include "game/fx/FxSystem.h"
 #include "game/pilot/PilotTarget.h"
-#include "game/weapons/NetRules.h"
+#include "game/weapons/MatchHarm.h"
 
 namespace Korvane::Weapons {
 
@@ -186,9 +186,8 @@ void MissileProjectile::TellBurst(Vec3 point, Vec3 normal, PilotTarget* struck) 
     const float share = mega ? 1 : glm::clamp(profile.craterRadius / 2.2f, 0.35f, 1.0f); // seekers carry less
     const HitKind hit = mega ? HitKind::Mega : HitKind::Missile, blast = mega ? HitKind::Mega : HitKind::Blast;
     if (struck)
-        struck->TakeHit(hit, share * NetRules::Damage(hit), point);
-    Fired(
-        MissileBurst{NetSeq, point, normal, Direction(), blast, mega ? 14 : 5 * share, share * NetRules::Damage(blast), struck});
+        struck->TakeHit(hit, share * MatchHarm::Of(hit), point);
+    Fired(MissileBurst{NetSeq, point, normal, Direction(), blast, mega ? 14 : 5 * share, share * MatchHarm::Of(blast), struck});
 }
 
 } // namespace Korvane::Weapons

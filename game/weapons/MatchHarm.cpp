@@ -1,4 +1,4 @@
-#include "game/weapons/NetRules.h"
+#include "game/weapons/MatchHarm.h"
 
 #include "game/pilot/Arsenal.h"
 #include "game/weapons/WeaponProfiles.h"
@@ -7,13 +7,13 @@ namespace Korvane::Weapons {
 
 using Gameplay::HitKind;
 
-float NetRules::Damage(HitKind kind)
+float MatchHarm::Of(HitKind kind)
 {
     static constexpr float ByKind[] = {0, 90, 60, 200, 90, 4, 6}; // missile, blast, mega, rail, cutter, arc
-    return kind == HitKind::Bolt ? BoltDamage(1, false) : ByKind[static_cast<int>(kind)];
+    return kind == HitKind::Bolt ? OfBolt(1, false) : ByKind[static_cast<int>(kind)];
 }
 
-float NetRules::BoltDamage(int plasmaLevel, bool quad)
+float MatchHarm::OfBolt(int plasmaLevel, bool quad)
 {
     plasmaLevel = std::clamp(plasmaLevel, 1, Arsenal::MaxPlasma);
     const float interval = PlasmaOfLevel(plasmaLevel, FirstPlasma()).fireInterval;
