@@ -70,7 +70,7 @@ void NetAutoTest::Update()
         lastHitch = lastFrame;
     if (game->Built)
         frameMs.push_back(static_cast<float>(lastFrame - before) * 1000);
-    while (next < steps.size() && Time::Real() - began >= steps[next].at)
+    while (game->InMatch && next < steps.size() && Time::Real() - began >= steps[next].at)
         steps[next++].act();
     if (aiming)
         aiming();
@@ -188,8 +188,10 @@ Routine NetAutoTest::Fight()
     while ((!inPlace() || Time::Real() < lastHitch + Smooth) && Time::Real() < deadline)
         co_await NextFrame();
     began = Time::Real();
-    while (next < steps.size())
+    while (game->InMatch && next < steps.size())
         co_await NextFrame();
+    if (!game->InMatch)
+        co_return Fail("the match broke off: " + game->RoomMessage);
     if (CommandLine::Has("-collapse")) {
         Collapse();
         co_await RealSeconds(20);

@@ -72,7 +72,10 @@ bool NetAutoTest::FlyTo(const std::string& scene)
     (*gate)->unlockCondition = [] { return true; };
     const Vec3 at = (*gate)->Pose().Position(), way = (*gate)->Pose().Forward();
     Place(at - way * RunUp, at);
-    aiming = [this, way] { game->LocalShip()->Object().Get<SweptBody>()->SetVelocity(way * Speed); };
+    aiming = [this, way] {
+        if (auto* ship = game->LocalShip()) // until the next level begins
+            ship->Object().Get<SweptBody>()->SetVelocity(way * Speed);
+    };
     return true;
 }
 

@@ -158,6 +158,8 @@ private:
     static bool IsLossy(std::span<const std::byte> fire);
     void OnFired(const Weapons::Shot& shot);
     void OnFire(uint8_t from, NetReader& message);
+    void OnMissile(uint8_t from, SceneObject& shooter, NetReader& message);
+    void OnCut(uint8_t from, NetReader& message);
     void RecordCarve(Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius, int shot, float power, float hardnessCap);
     void FlushCarves();
     void OnCarve(NetReader& message);

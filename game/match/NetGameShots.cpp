@@ -127,22 +127,7 @@ void NetGame::OnFire(uint8_t from, NetReader& message)
         pilot->avatar->ShowMuzzleFire(bolt.muzzle, bolt.direction);
         return KorvaneAudio::PlayAt(SoundId::DroneShot, bolt.muzzle, 0.9f, 1.35f);
     }
-    case FireKind::Missile: {
-        MissileShot missile{};
-        missile.number = message.Read<uint16_t>();
-        missile.kind = std::min<int>(message.Read<uint8_t>(), LaserWeapon::SeekerKind);
-        missile.muzzle = message.Point();
-        missile.direction = message.Point();
-        missile.inherited = message.Point();
-        const size_t target = message.Read<uint16_t>();
-        missile.target = target < enemies.size() ? enemies[target].Get() : nullptr;
-        if (auto* flying = weapon->RemoteMissile(missile, &shooter)) {
-            flying->NetSeq = missile.number;
-            flying->NetOwner = from;
-            remoteMissiles[{from, missile.number}] = flying;
-        }
-        return KorvaneAudio::PlayAt(SoundId::DroneShot, missile.muzzle, 1.1f, 0.6f);
-    }
+    case FireKind::Missile: return OnMissile(from, shooter, message);
     case FireKind::Boom: {
         const auto number = message.Read<uint16_t>();
         const Vec3 point = message.Point(), normal = message.Point(), direction = message.Point();
@@ -162,26 +147,7 @@ void NetGame::OnFire(uint8_t from, NetReader& message)
         const Vec3 muzzle = message.Point(), direction = message.Point();
         return weapon->RemoteRail({muzzle, direction, muzzle});
     }
-    case FireKind::Cut: {
-        constexpr float Reach = 40, Depth = 8, Radius = 1, ShownFor = 0.15f;
-        const Vec3 muzzle = message.Point(), origin = message.Point(), direction = Normalised(message.Point());
-        const float reach = std::clamp(message.Number(), 0.0f, Reach), depth = std::clamp(message.Number(), 0.0f, Depth);
-        const float radius = std::clamp(message.Number(), 0.0f, Radius);
-        const Vec3 end = message.Point();
-        {
-            const Voxels::CarveScope scope;
-            VoxelWorld::SpareEnemies = true;
-            Blast::Bore(origin, direction, reach, depth, radius, 2);
-        }
-        Effects& shown = effects[from];
-        if (!shown.cutter)
-            shown.cutter =
-                FX::BeamVisual::Create(*level, "Remote Cutter", WeaponPalette::Aura, 6, 0.24f, WeaponPalette::Core, 16, 0.065f);
-        shown.cutter->Set(muzzle, end);
-        shown.cutter->Show(true);
-        shown.cutterUntil = Time::Now() + ShownFor;
-        return;
-    }
+    case FireKind::Cut: return OnCut(from, message);
     case FireKind::Arc: {
         const Vec3 muzzle = message.Point();
         std::vector<Vec3> ends(message.Read<uint8_t>());
@@ -193,6 +159,45 @@ void NetGame::OnFire(uint8_t from, NetReader& message)
         return shown.arc->ShowRemote(muzzle, ends);
     }
     }
+}
+
+void NetGame::OnMissile(uint8_t from, SceneObject& shooter, NetReader& message)
+{
+    MissileShot missile{};
+    missile.number = message.Read<uint16_t>();
+    missile.kind = std::min<int>(message.Read<uint8_t>(), LaserWeapon::SeekerKind);
+    missile.muzzle = message.Point();
+    missile.direction = message.Point();
+    missile.inherited = message.Point();
+    const size_t target = message.Read<uint16_t>();
+    missile.target = target < enemies.size() ? enemies[target].Get() : nullptr;
+    if (auto* flying = weapon->RemoteMissile(missile, &shooter)) {
+        flying->NetSeq = missile.number;
+        flying->NetOwner = from;
+        remoteMissiles[{from, missile.number}] = flying;
+    }
+    KorvaneAudio::PlayAt(SoundId::DroneShot, missile.muzzle, 1.1f, 0.6f);
+}
+
+void NetGame::OnCut(uint8_t from, NetReader& message)
+{
+    constexpr float Reach = 40, Depth = 8, Radius = 1, ShownFor = 0.15f;
+    const Vec3 muzzle = message.Point(), origin = message.Point(), direction = Normalised(message.Point());
+    const float reach = std::clamp(message.Number(), 0.0f, Reach), depth = std::clamp(message.Number(), 0.0f, Depth);
+    const float radius = std::clamp(message.Number(), 0.0f, Radius);
+    const Vec3 end = message.Point();
+    {
+        const Voxels::CarveScope scope;
+        VoxelWorld::SpareEnemies = true;
+        Blast::Bore(origin, direction, reach, depth, radius, 2);
+    }
+    Effects& shown = effects[from];
+    if (!shown.cutter)
+        shown.cutter =
+            FX::BeamVisual::Create(*level, "Remote Cutter", WeaponPalette::Aura, 6, 0.24f, WeaponPalette::Core, 16, 0.065f);
+    shown.cutter->Set(muzzle, end);
+    shown.cutter->Show(true);
+    shown.cutterUntil = Time::Now() + ShownFor;
 }
 
 void NetGame::UpdateEffects()
