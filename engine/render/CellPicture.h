@@ -42,8 +42,7 @@ struct CellPicture {
         float offset = 0;      ///< metres in front of a surface where its shadow is looked up: it must not shade itself
         int standingView = -1; ///< of what stands still, whose shadows are kept; −1: they are as they were
         Int2 from{0}, to{0};   ///< pixels of theirs
-        int view = -1;         ///< of everything else that throws any; −1: the map stands as it is
-        PictureTiles renewed;  ///< where it begins anew from what is kept
+        int view = -1;         ///< of everything else that throws any; −1: they are as they were
         bool mayWait = false;  ///< until this picture stands: only later ones need it
 
         uint32_t askedIn = 0;        ///< the frame that asked the next question

@@ -27,7 +27,7 @@ void CheckOwnShaders()
 {
     std::string missing;
     for (const char* name : {"Bloom", "CellDepth", "Cells", "Enlarge", "Final", "Gui", "Lamps", "Lit", "MeshLight", "Prelude",
-                             "Soft", "Spill", "StandingShadows", "Text", "Unlit"})
+                             "Soft", "Spill", "Text", "Unlit"})
         if (!ShaderFile::Find(name))
             missing += fmt::format(" Shaders/{}.glsl", name);
     if (!missing.empty())

@@ -123,10 +123,8 @@ void ShadowPlan::Draw(Map& map, bool& mayRenew, FrameDescription& frame, CellPic
     shadow.offset = map.offset;
     if (!map.staleStanding.empty() && (map.staleStanding.front().isUrgent || std::exchange(mayRenew, false)))
         Renew(map, frame, shadow);
-    if (!map.stale.Any())
-        return;
-    shadow.view = Add(map.view, frame);
-    shadow.renewed = std::exchange(map.stale, {});
+    if (std::exchange(map.isStale, false))
+        shadow.view = Add(map.view, frame);
     // Most of what moves may throw its shadow a picture later: nobody sees that, and it saves a fifth of a great hall's time.
     shadow.mayWait = !std::exchange(map.isUrgent, false);
 }
@@ -136,7 +134,6 @@ void ShadowPlan::Renew(Map& map, FrameDescription& frame, CellPicture::Shadow& s
 {
     const Area area = map.staleStanding.front();
     map.staleStanding.erase(map.staleStanding.begin());
-    map.stale.Add(area.from, area.to);
     map.isUrgent |= area.isUrgent;
     ViewDescription view = map.view;
     view.standing = true;
@@ -236,7 +233,6 @@ void ShadowPlan::AimSun(const LampDescription& lamp, Vec3 eye)
     if (leapt || successor.lamp || farthest == SunStep)
         return;
     aim(successor, SunReach[succeeds]);
-    successor.stale = {};
     successor.staleStanding.clear();
     constexpr float Edge = 2.0f / Tiles;
     for (int y = 0; y < Tiles; ++y)
@@ -256,7 +252,7 @@ void ShadowPlan::Aim(Map& map, uint32_t lamp, Vec3 from, Quat turn, const Mat4& 
     view.Aim(from, turn, projection);
     if (map.lamp != lamp || view.viewProjection != map.view.viewProjection) {
         map.staleStanding.assign(1, {Vec2(-1), Vec2(1)});
-        map.staleStanding.front().isUrgent = true;
+        map.staleStanding.front().isUrgent = map.isStale = true;
         Forget(map, map.staleStanding.front());
     }
     map.lamp = lamp;
@@ -354,7 +350,7 @@ void ShadowPlan::Touch(Map& map, const Change& change) const
     const Vec3 away = Normalised(place.Centre() - map.view.position);
     area.isUrgent = std::max(glm::dot(change.byMin, away), glm::dot(change.byMax, away)) > map.offset * 0.5f;
     if (!change.standing) {
-        map.stale.Add(area.from, area.to);
+        map.isStale = true;
         map.isUrgent |= area.isUrgent;
         return;
     }

@@ -6,8 +6,8 @@
 namespace Engine {
 
 /// Which lamps throw shadows, and what must be drawn for them. Most of what a lamp sees are walls, while drones fly about all the
-/// time: so the shadows of what stands still are kept, and what moves is drawn over a copy of them. They are drawn once; after
-/// that only parts of them where something was carved or went away, one in each frame.
+/// time: so the shadows of what stands still are kept, and those of what moves have maps of their own. The former are drawn
+/// once; after that only parts of them where something was carved or went away, one in each frame.
 ///
 /// There are three maps: for as many spots, or for one sun, whose maps lie about the eye, each over a larger area. When the
 /// eye leaves the middle of one of these, its successor is drawn beside it, a tile in each frame, and then takes its place.
@@ -39,7 +39,7 @@ private:
         uint32_t lamp = 0; ///< its id; 0: none
         ViewDescription view;
         float offset = 0;
-        PictureTiles stale;              ///< of all shadows together
+        bool isStale = false;            ///< what moves throws other shadows now
         bool isUrgent = false;           ///< the next picture needs them
         std::vector<Area> staleStanding; ///< of those that are kept, longest first
 
@@ -64,7 +64,7 @@ private:
     void Renew(Map& map, FrameDescription& frame, CellPicture::Shadow& shadow);
     void Learn(CellPicture& picture);
     void Ask(CellPicture& picture);
-    /// For effects that look into the sampler `CoarseShadowMaps` themselves: the number of each layer's lamp as `ShadowLamps`,
+    /// For effects that look into the sampler `CoarseShadows` themselves: the number of each layer's lamp as `ShadowLamps`,
     /// the ways from the world into the layers as `ShadowViews`.
     void Publish() const;
     void AimSpot(Map& map, const LampDescription& lamp);

@@ -90,36 +90,33 @@ void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame)
 
     if (hasShadows || frame.awaitsShadows)
         shadowMaps.Open(*device); // here, since it would take the picture from under what is drawn
-    for (int map = 0; map < CellPicture::ShadowMaps; ++map)
-        if (picture.shadows[map].view >= 0 && !picture.shadows[map].mayWait)
-            DrawShadow(map, picture, frame);
+    DrawShadows(picture, frame, false);
 }
 
 void CellPainter::PrepareNext(CellPicture& picture, const FrameDescription& frame)
 {
-    for (int map = 0; map < CellPicture::ShadowMaps; ++map) {
-        CellPicture::Shadow& shadow = picture.shadows[map];
-        if (shadow.askedRows.x < shadow.askedRows.y && device->DrawsOnProcessor())
+    for (int map = 0; map < CellPicture::ShadowMaps; ++map)
+        if (CellPicture::Shadow& shadow = picture.shadows[map];
+            shadow.askedRows.x < shadow.askedRows.y && device->DrawsOnProcessor())
             shadow.farthest = shadowMaps.Farthest(map, shadow.askedRows);
-        if (shadow.view >= 0 && shadow.mayWait)
-            DrawShadow(map, picture, frame);
-    }
+    DrawShadows(picture, frame, true);
 }
 
-void CellPainter::DrawShadow(int map, const CellPicture& picture, const FrameDescription& frame)
+/// All that move one after the other: they are one piece of work then.
+void CellPainter::DrawShadows(const CellPicture& picture, const FrameDescription& frame, bool mayWait)
 {
-    const CellPicture::Shadow& shadow = picture.shadows[map];
-    if (shadow.standingView >= 0) {
-        shadowMaps.BeginStanding(map, shadow.from, shadow.to);
-        DrawCasters(shadow.standingView, picture, frame);
-    }
-    static const ShaderFile* standing = ShaderFile::Find("StandingShadows");
-    device->Share("StandingShadows", shadowMaps.Standing(map));
-    device->Use(device->Program(*standing, "#define SCREEN\n"), frame, shadow.view);
-    glBindVertexArray(store.Layout());
-    shadowMaps.Begin(map, shadow.renewed, [] { glDrawArrays(GL_TRIANGLES, 0, 3); });
-    DrawCasters(shadow.view, picture, frame);
-    shadowMaps.End();
+    for (int map = 0; map < CellPicture::ShadowMaps; ++map)
+        if (const CellPicture::Shadow& shadow = picture.shadows[map]; shadow.standingView >= 0 && shadow.mayWait == mayWait) {
+            shadowMaps.BeginStanding(map, shadow.from, shadow.to);
+            DrawCasters(shadow.standingView, picture, frame);
+            shadowMaps.EndStanding();
+        }
+    for (int map = 0; map < CellPicture::ShadowMaps; ++map)
+        if (const CellPicture::Shadow& shadow = picture.shadows[map]; shadow.view >= 0 && shadow.mayWait == mayWait) {
+            shadowMaps.BeginMoving(map);
+            DrawCasters(shadow.view, picture, frame);
+            shadowMaps.EndMoving();
+        }
 }
 
 void CellPainter::DrawCasters(int view, const CellPicture& picture, const FrameDescription& frame)

@@ -52,7 +52,7 @@ private:
     struct Pen;
 
     std::string Whens(const ShaderFile& shader, const FrameDescription& frame, bool shadows) const;
-    void DrawShadow(int map, const CellPicture& picture, const FrameDescription& frame);
+    void DrawShadows(const CellPicture& picture, const FrameDescription& frame, bool mayWait);
     void DrawCasters(int view, const CellPicture& picture, const FrameDescription& frame);
     void Join(const CellPicture& picture);
     static void Draw(const Call& call);

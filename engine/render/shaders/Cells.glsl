@@ -177,11 +177,16 @@ void BringLamps(vec3 normal)
 #else
 
 #ifdef SHADOWS
-uniform highp sampler2DArrayShadow ShadowMaps;
+uniform highp sampler2DArrayShadow StandingShadows;
+uniform highp sampler2DShadow MovingShadows; // a quarter for each layer
 
 vec4 Lit(vec4 at, float layer)
 {
-    return vec4(vec3(layer < 0.0 ? 1.0 : texture(ShadowMaps, vec4(at.xy / at.w, layer, at.z / at.w))), 1.0);
+    vec3 place = at.xyz / at.w;
+    vec2 corner = vec2(mod(layer, 2.0), floor(layer * 0.5));
+    float light = min(texture(StandingShadows, vec4(place.xy, layer, place.z)),
+                      texture(MovingShadows, vec3((place.xy + corner) * 0.5, place.z)));
+    return vec4(vec3(layer < 0.0 ? 1.0 : light), 1.0);
 }
 #else
 #define Lit(at, layer) 1.0

@@ -48,7 +48,7 @@ float Dust(vec3 at)
 }
 
 #ifdef SHADOWS
-uniform highp sampler2DArrayShadow CoarseShadowMaps;
+uniform highp sampler2DArrayShadow CoarseShadows;
 uniform vec4 ShadowLamps; // whose shadows each layer holds
 uniform mat4 ShadowViews[4];
 
@@ -69,7 +69,7 @@ void FindShadows(vec3 ray)
 float InLight(float at)
 {
     vec4 place = OnMap + OnMapBy * at;
-    return Layer < 0.0 ? 1.0 : texture(CoarseShadowMaps, vec4(place.xy / place.w * 0.5 + 0.5, Layer, place.z / place.w));
+    return Layer < 0.0 ? 1.0 : texture(CoarseShadows, vec4(place.xy / place.w * 0.5 + 0.5, Layer, place.z / place.w));
 }
 #else
 #define FindShadows(ray)
