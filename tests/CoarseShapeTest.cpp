@@ -71,8 +71,10 @@ TEST(CoarseShape, HasNoHolesWhereItMeetsAFinerOne)
     rock.MarkAllDirty();
     rock.RebuildDirtyNow();
     Camera& eye = Eye({4, 6, 1}, {4, 6, 100});
+    rock.Picture()->coarser = 0; // never
     play.Frame();
     const int fine = RenderWorld::The().LastStatistics().vertices;
+    rock.Picture()->coarser = 1;
     play.Frames(FramesToSettle);
     EXPECT_LT(RenderWorld::The().LastStatistics().vertices * 4, fine * 3);
     int holes = 0;

@@ -5,7 +5,6 @@
 namespace Engine {
 namespace {
 
-constexpr uint32_t ClearWhite = 0x00FFFFFF;
 constexpr int Gap = 1; ///< keeps neighbours out of smoothed edges
 
 } // namespace
@@ -15,7 +14,7 @@ void GlyphAtlas::Clear()
     height = FirstHeight;
     bottom = Gap;
     shelves.clear();
-    texels.assign(static_cast<size_t>(Width) * height, ClearWhite);
+    texels.assign(static_cast<size_t>(Width) * height, 0);
     static constexpr std::array<uint8_t, 9> Solid = {255, 255, 255, 255, 255, 255, 255, 255, 255};
     Add({3, 3}, Solid); // the first picture; its middle is `White`
 }
@@ -40,7 +39,7 @@ std::optional<Int2> GlyphAtlas::FindRoom(Int2 size)
             return std::nullopt;
         while (wanted > height)
             height *= 2;
-        texels.resize(static_cast<size_t>(Width) * height, ClearWhite);
+        texels.resize(static_cast<size_t>(Width) * height);
         shelf = &shelves.emplace_back(Shelf{bottom, size.y, Gap});
         bottom = wanted;
     }
@@ -55,9 +54,7 @@ std::optional<Int2> GlyphAtlas::Add(Int2 size, std::span<const uint8_t> coverage
     if (!at)
         return at;
     for (int y = 0; y < size.y; ++y)
-        for (int x = 0; x < size.x; ++x)
-            texels[static_cast<size_t>(at->y + y) * Width + at->x + x] =
-                ClearWhite | static_cast<uint32_t>(coverage[static_cast<size_t>(y) * size.x + x]) << 24;
+        std::copy_n(&coverage[static_cast<size_t>(y) * size.x], size.x, &texels[static_cast<size_t>(at->y + y) * Width + at->x]);
     changed = true;
     return at;
 }
@@ -71,7 +68,7 @@ std::shared_ptr<Texture> GlyphAtlas::Picture()
     if (texture && texture->Size().y == height)
         texture->Upload(bytes);
     else
-        texture = Texture::Create({Width, height}, {}, bytes);
+        texture = Texture::Create({Width, height}, {.format = Texture::Format::White8}, bytes);
     return texture;
 }
 

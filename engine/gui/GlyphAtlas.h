@@ -12,7 +12,7 @@ namespace Engine {
 class Texture;
 
 /// Small pictures packed into one white texture with their coverage in alpha. It grows downwards: what is placed keeps
-/// its texels.
+/// its texels. A byte for each will do: what a new letter has sent anew halts a flight for as long as it is large.
 class GlyphAtlas {
 public:
     static constexpr int Width = 1024, FirstHeight = 256, MostHeight = 4096;
@@ -35,7 +35,7 @@ private:
 
     int height = FirstHeight, bottom = 0;
     std::vector<Shelf> shelves;
-    std::vector<uint32_t> texels;
+    std::vector<uint8_t> texels;
     std::shared_ptr<Texture> texture;
     bool changed = true;
 };

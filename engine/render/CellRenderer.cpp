@@ -135,7 +135,7 @@ const std::shared_ptr<const CellChunk>* CellRenderer::Whole(int& mayMake)
 
 void CellRenderer::ForgetWhole() { whole = wholeFromAfar = {}; }
 
-void CellRenderer::SetPixels(float ofCell) { isFar = ofCell < (isFar ? FarPixels * Slack : FarPixels); }
+void CellRenderer::SetPixels(float ofCell) { isFar = ofCell < FarPixels * coarser * (isFar ? Slack : 1); }
 
 CellRenderer::Reaches CellRenderer::AllReaches() const
 {

@@ -16,6 +16,8 @@ public:
     /// Metres from the eye to the object within which cameras see it. So a grid of coarser cells may stand for a finer one
     /// that is far off: several on one object take turns.
     float seenFrom = 0, seenTo = INFINITY;
+    /// Cells are drawn in blocks once they are smaller than about a pixel, or than so many: nobody counts those of flying rubble.
+    float coarser = 1;
 
     /// Takes size, chunks and material of another, which may go afterwards.
     void CopyFrom(const CellRenderer& other);
@@ -62,8 +64,9 @@ private:
         std::vector<Int3> shown; ///< its chunks that have faces
         std::array<Shape, Levels> coarse;
         std::array<Reaches, Levels> reaches;
-        int level = 0;       ///< that it should have: 0 is fine
-        int stillFrames = 0; ///< that it was far since it changed
+        int level = 0;        ///< that it should have: 0 is fine
+        int stillFrames = 0;  ///< that it was far since it changed
+        bool wasFine = false; ///< when a camera last saw it
         void Forget() { coarse = {}, stillFrames = 0; }
         Bounds Cells(int chunkSize) const
         {

@@ -10,14 +10,15 @@
 namespace Engine {
 namespace {
 
-constexpr float Inside = 0.01f;    ///< metres; what only touches a block isn't in it
-constexpr float WallSize = 8;      ///< metres; a grid smaller than this two ways hides too little to be worth a look
-constexpr int FramesToSettle = 60; ///< that a wall must have stood still after a move
-constexpr float DensePixels = 250; ///< of the whole picture's, for each corner of a chunk: with fewer its faces are small
-constexpr int FewLamps = 6;        ///< that a group shares even near the eye
-constexpr int MostMade = 10000;    ///< corners of small grids' own pictures in a frame: at most half a millisecond's work
-constexpr float BodyDepth = 1;     ///< metres that a small body's surfaces mostly lie within its box
-constexpr int MostCoarse = 48;     ///< parts of large grids that get a coarser shape in a frame: some 50 µs each, on all cores
+constexpr float Inside = 0.01f;      ///< metres; what only touches a block isn't in it
+constexpr float WallSize = 8;        ///< metres; a grid smaller than this two ways hides too little to be worth a look
+constexpr int FramesToSettle = 60;   ///< that a wall must have stood still after a move
+constexpr float DensePixels = 250;   ///< of the whole picture's, for each corner of a chunk: with fewer its faces are small
+constexpr int FewLamps = 6;          ///< that a group shares even near the eye
+constexpr int MostMade = 10000;      ///< corners of small grids' own pictures in a frame: at most half a millisecond's work
+constexpr float BodyDepth = 1;       ///< metres that a small body's surfaces mostly lie within its box
+constexpr int MostCoarse = 48;       ///< parts of large grids that get a coarser shape in a frame: some 50 µs each, on all cores
+constexpr int MostCoarseAtOnce = 16; ///< that were not seen finer before, and get it before they are drawn
 constexpr int FramesBetweenCoarse = 10; ///< OpenGL takes in new shapes only once it is done with the picture before
 constexpr int FramesAtRest = 20;        ///< that such a part must have stood before: what glows after a shot changes all the time
 constexpr float FarPixels[]{1, 0.5f};   ///< a cell with fewer belongs to a block of two, of four
@@ -93,6 +94,7 @@ void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
         looks.push_back(Describe(*grid, picture));
     MeasureSmall(frame);
     mayMake = MostMade;
+    mayCoarsen = MostCoarseAtOnce;
     sights.resize(frame.views.size());
     for (size_t i = 0; i < frame.views.size(); ++i) {
         sights[i].Look(air, frame.views[i]);
@@ -344,19 +346,24 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
 int CellScene::LevelOf(CellRenderer& grid, CellRenderer::Part& part, float pixels, bool castersOnly)
 {
     int level = 0;
-    while (level < CellRenderer::Part::Levels && pixels < FarPixels[level] * (part.level > level && !castersOnly ? Slack : 1))
+    while (level < CellRenderer::Part::Levels &&
+           pixels < FarPixels[level] * grid.coarser * (part.level > level && !castersOnly ? Slack : 1))
         ++level;
     if (!castersOnly)
         part.level = level;
-    if (level == 0)
-        return 0;
-    if (part.coarse[level - 1].isStale && part.stillFrames++ >= FramesAtRest && frames % FramesBetweenCoarse == 0 &&
-        wanted.size() < MostCoarse) {
-        wanted.push_back({&grid, &part, level});
-        part.stillFrames = 0; // no other view may ask for it, too
+    if (level > 0 && part.coarse[level - 1].isStale) {
+        if (!part.wasFine && mayCoarsen > 0) { // then OpenGL never needs to take in the finer one
+            grid.MakeCoarse(part, level);
+            --mayCoarsen;
+        } else if (part.stillFrames++ >= FramesAtRest && frames % FramesBetweenCoarse == 0 && wanted.size() < MostCoarse) {
+            wanted.push_back({&grid, &part, level});
+            part.stillFrames = 0; // no other view may ask for it, too
+        }
     }
     while (level > 0 && !part.coarse[level - 1].faces)
         --level;
+    if (!castersOnly)
+        part.wasFine = level == 0;
     return level;
 }
 

@@ -72,7 +72,8 @@ private:
     std::vector<Vec4> usual;
     std::vector<uint16_t> suns;
     std::vector<Candidate> candidates;
-    int mayMake = 0; ///< see `CellRenderer::Whole`
+    int mayMake = 0;    ///< see `CellRenderer::Whole`
+    int mayCoarsen = 0; ///< parts of large grids
 
     /// Parts that will be drawn coarser.
     struct Wanted {

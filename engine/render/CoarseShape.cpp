@@ -38,10 +38,12 @@ void CoarseShape::Cut(int axis, int thickest)
             for (uint32_t i = chunk->starts[kind][from]; i < chunk->starts[kind][to]; i += 4)
                 visit(chunk->vertices[i].Cell() - first, chunk->vertices[i + 2].Cell() - first);
         };
-        each(CellChunk::Plain, 2 * axis, 2 * axis + 2, [&](Int3 min, Int3 max) {
+        const auto count = [&](Int3 min, Int3 max) {
             const Int3 size = glm::max(max - min, 1);
             surface[min[axis]] += size.x * size.y * size.z;
-        });
+        };
+        each(CellChunk::Plain, 2 * axis, 2 * axis + 2, count);
+        each(CellChunk::Hot, 2 * axis, 2 * axis + 2, count);
         each(CellChunk::Special, 0, 6, [&](Int3 min, Int3 max) {
             const Int3 size = max - min;
             const int edge = size.x + size.y + size.z - size[axis];
@@ -127,7 +129,7 @@ std::shared_ptr<const CellChunk> CoarseShape::Make()
 {
     size_t corners = 0;
     for (const auto& chunk : fine) {
-        if (chunk->palette != fine[0]->palette || chunk->starts[CellChunk::Hot].front() != chunk->starts[CellChunk::Hot].back())
+        if (chunk->palette != fine[0]->palette)
             return nullptr;
         corners += chunk->vertices.size();
     }
@@ -171,11 +173,10 @@ void CoarseShape::Gather(int direction)
     patches.clear();
     const int axis = direction / 2, way = Towards(direction);
     for (const auto& chunk : fine)
-        for (const CellChunk::Kind kind : {CellChunk::Plain, CellChunk::Special})
+        for (const CellChunk::Kind kind : {CellChunk::Plain, CellChunk::Hot, CellChunk::Special})
             for (uint32_t i = chunk->starts[kind][direction]; i < chunk->starts[kind][direction + 1]; i += 4) {
                 const int cell = chunk->vertices[i].Plane(axis) - first[axis] - (way > 0);
-                patches.push_back(
-                    {cuts[axis].blockOf[cell], 2 * cell * way + (kind == CellChunk::Special), chunk.get(), i, kind});
+                patches.push_back({cuts[axis].blockOf[cell], 2 * cell * way + (kind != CellChunk::Plain), chunk.get(), i, kind});
             }
     std::ranges::stable_sort(patches, {}, &Patch::order);
 }
@@ -198,7 +199,7 @@ void CoarseShape::Paint(const Patch& patch, int direction)
             deep[row] &= ~bit;
             Int3 cell;
             cell[axis] = depth, cell[u] = column, cell[v] = row;
-            if (patch.kind == CellChunk::Special && !IsInGroove(cell, direction))
+            if (patch.kind != CellChunk::Plain && !IsInGroove(cell, direction))
                 special[row] |= bit;
         }
 }

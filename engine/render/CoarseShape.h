@@ -21,7 +21,7 @@ public:
     /// From the finer chunks of the part that begins with cell `first`, in blocks of at most `thickest` cells. `around`: the grid
     /// lies in rock.
     CoarseShape(Chunks chunks, const SolidityGrid& grid, bool around, Int3 first, int thickest);
-    std::shared_ptr<const CellChunk> Make(); ///< none where that saves nothing, and while some of it glows with heat
+    std::shared_ptr<const CellChunk> Make(); ///< none where that saves nothing
 
 private:
     using Rows = std::array<uint32_t, Edge>;
@@ -67,7 +67,7 @@ private:
     std::vector<Patch> patches;                                 ///< that look one way
     std::array<std::array<CellLook, Edge>, Edge> looks;         ///< what is seen from there so far
     Rows fresh;                                                 ///< which of it lies in the layer at hand
-    Rows special;                                               ///< which of that has a light or a pattern of its own
+    Rows special;                                               ///< which of that is hot, or has a light or a pattern of its own
     Rows deep;                                                  ///< which has one and lies in the layer before
     std::array<std::vector<CellQuad>, CellChunk::Kinds> faces;
     uint32_t wear = 0;

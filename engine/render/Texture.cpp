@@ -11,7 +11,7 @@ namespace Engine {
 
 size_t Texture::Bytes() const
 {
-    static constexpr size_t Sizes[] = {4, 16}; // in the order of Format
+    static constexpr size_t Sizes[] = {4, 16, 1}; // in the order of Format
     return static_cast<size_t>(size.x) * size.y * Sizes[static_cast<int>(options.format)];
 }
 

@@ -14,7 +14,7 @@ struct TextureUpload;
 /// A picture, or values for shaders. The pixels are copied; drawing sees them from the next frame on.
 class Texture {
 public:
-    enum class Format { Rgba8, Rgba32U };
+    enum class Format { Rgba8, Rgba32U, White8 }; ///< the last is white, and has nothing but its alpha
     struct Options {
         Format format = Format::Rgba8;
         bool smooth = true, repeats = false;

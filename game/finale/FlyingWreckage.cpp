@@ -35,6 +35,8 @@ void FlyingWreckage::Keep(Piece piece)
 {
     piece.middle = glm::conjugate(piece.body->Rotation()) * (piece.body->CentreOfMass() - piece.body->Position());
     ThrowShadow(piece, false);
+    if (CellRenderer* picture = piece.world->Picture())
+        picture->coarser = Coarser;
     shadowed = false;
     if (piece.ghost)
         Solidify(piece, false);
@@ -44,6 +46,15 @@ void FlyingWreckage::Keep(Piece piece)
         piece.trail = NewTrail(piece.radius);
     }
     pieces.push_back(std::move(piece));
+}
+
+void FlyingWreckage::Outshine(Voxels::VoxelWorld& mover)
+{
+    CellRenderer* picture = mover.Picture();
+    if (!picture || !picture->castsShadows)
+        return;
+    picture->castsShadows = false;
+    outshone.emplace_back(*picture);
 }
 
 int FlyingWreckage::Count(Kind kind) const
@@ -66,10 +77,14 @@ void FlyingWreckage::Step(float seconds, float floor, const NearbyPilot& pilot)
     // All at once: for each of them the lamps above would have their shadows drawn anew.
     const bool allRest =
         std::ranges::all_of(pieces, [](const Piece& piece) { return piece.gone || piece.settled || piece.kind == Kind::Chunk; });
-    if (allRest && !std::exchange(shadowed, true))
-        for (const Piece& piece : pieces)
-            if (piece.settled && !piece.gone)
-                ThrowShadow(piece, true);
+    if (!allRest || std::exchange(shadowed, true))
+        return;
+    for (const Piece& piece : pieces)
+        if (piece.settled && !piece.gone)
+            ThrowShadow(piece, true);
+    for (const Ref<CellRenderer>& picture : std::exchange(outshone, {}))
+        if (picture)
+            picture->castsShadows = true;
 }
 
 void FlyingWreckage::Move(Piece& piece, float seconds, float floor, const NearbyPilot& pilot)

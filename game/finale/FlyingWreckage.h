@@ -6,6 +6,7 @@
 #include <vector>
 
 namespace Engine {
+class CellRenderer;
 class LineRenderer;
 class LooseBody;
 class Material;
@@ -23,6 +24,7 @@ class FlyingWreckage {
 public:
     enum class Kind { Rubble, Chunk, Room };
     static constexpr int MaxChunks = 24;
+    static constexpr float Coarser = 3; ///< in its pictures, see `CellRenderer`
     static constexpr float ChunkDamage = 30, RoomDamage = 25;
     static constexpr float ChunkLife = 10, ChunkGhost = 0.35f; ///< seconds; as a ghost it passes through everything
 
@@ -44,6 +46,8 @@ public:
 
     /// Takes over a piece that is on its way. One chunk too many makes the oldest burn up.
     void Keep(Piece piece);
+    /// What moves in the room throws no shadow either until the wreckage rests.
+    void Outshine(Voxels::VoxelWorld& mover);
     int Count(Kind kind) const;
     /// `floor` is the height of the heap's foot; trails and other objects of its own go under `parent`.
     void Step(float seconds, float floor, const NearbyPilot& pilot);
@@ -58,6 +62,7 @@ private:
     static void Burn(Piece& piece);
 
     std::vector<Piece> pieces;
+    std::vector<Ref<CellRenderer>> outshone;
     std::shared_ptr<Material> ember; ///< of all trails
     int steps = 0;
     bool shadowed = true; ///< all that rests throws its shadow

@@ -6,6 +6,7 @@
 #include "engine/core/Time.h"
 #include "engine/physics/LooseBody.h"
 #include "engine/physics/Queries.h"
+#include "engine/render/CellRenderer.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "game/audio/KorvaneAudio.h"
@@ -155,6 +156,8 @@ void FusionCollapse::Survey()
                 inWay.emplace_back(world);
                 if (world->Object().Get<VaultPart>())
                     room.emplace_back(world);
+                if (world->Object().GetInParents<MovingBody>())
+                    flying.Outshine(*world);
             }
 
     const auto copy = SectionPlan::Structure::Copy(*fallen, Axis);
@@ -200,7 +203,6 @@ void FusionCollapse::Hang()
     plan = nullptr;
     Section* home = nullptr;
     int64_t most = -1;
-    constexpr float Apart = 0.021f; // seconds: seams that glow in step cool in step, too, all in one frame
     for (Section& section : sections) {
         if (!section.world)
             continue;
@@ -208,10 +210,8 @@ void FusionCollapse::Hang()
         section.edge = Wreckage::Left(*section.world, section.edge, section.origin);
         const auto above = static_cast<float>(&sections.back() - &section);
         section.darkAt = Hold * (0.3f + 0.2f * above) + EffectRandom().Range(0.0f, 0.25f);
-        Later(Apart * above, [&section] {
-            if (section.world)
-                section.world->Glow(section.edge, SeamHeat);
-        });
+        for (const Int3 cell : section.edge) // they never cool, which would have their faces made anew again and again
+            section.world->LeaveEmber(cell, SeamHeat);
         if (const int64_t cells = section.world->CountType(VoxelType::DataCore); cells > most) {
             most = cells;
             home = &section;
@@ -283,8 +283,11 @@ void FusionCollapse::Release()
     FX::VaultBlast::Play(at, 15, Object(), true);
     KorvaneAudio::PlayAt(SoundId::MissileBlast, at);
     KorvaneAudio::PlayAt(SoundId::CollapseThump, at);
-    for (const Section& section : sections) // dust of a thousand years
-        Wreckage::Dust({section.centre.x, section.box.max.y, section.centre.z}, 3, 0.2f * section.Width());
+    for (const Section& section : sections) {
+        Wreckage::Dust({section.centre.x, section.box.max.y, section.centre.z}, 3, 0.2f * section.Width()); // of a thousand years
+        if (CellRenderer* picture = section.world ? section.world->Picture() : nullptr)
+            picture->coarser = FlyingWreckage::Coarser;
+    }
 }
 
 /// What stands below is in its way, not under it: it bores through.
@@ -330,10 +333,8 @@ void FusionCollapse::Move(Section& section)
 /// It falls burning: its seams stay hot and throw sparks, and dust comes off its top.
 void FusionCollapse::Smoulder(Section& section, Vec3 middle) const
 {
-    constexpr int SparksEvery = 3, DustEvery = 10, HeatEvery = 40; // steps
+    constexpr int SparksEvery = 3, DustEvery = 10; // steps
     const int turn = steps + 5 * static_cast<int>(&section - sections.data());
-    if (turn % HeatEvery == 0)
-        section.world->Glow(section.edge, SeamHeat);
     if (turn % DustEvery == 0)
         Wreckage::Dust({middle.x, section.box.max.y - Drop(), middle.z}, 2, 0.22f * section.Width());
     auto* effects = FX::FxSystem::Instance();

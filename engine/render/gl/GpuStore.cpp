@@ -15,6 +15,7 @@ constexpr PixelFormat PixelFormats[] = {
     // in the order of Texture::Format
     {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE},
     {GL_RGBA32UI, GL_RGBA_INTEGER, GL_UNSIGNED_INT},
+    {GL_R8, GL_RED, GL_UNSIGNED_BYTE},
 };
 
 constexpr int Counts[] = {1, 2, 3, 4, 4}; // in the order of Mesh::Type
@@ -161,6 +162,11 @@ void GpuStore::Receive(const TextureUpload& texture)
     glBindTexture(GL_TEXTURE_2D, name);
     glTexImage2D(GL_TEXTURE_2D, 0, format.kept, texture.size.x, texture.size.y, 0, format.layout, format.type,
                  texture.pixels->data());
+    if (texture.options.format == Texture::Format::White8) {
+        for (const GLenum color : {GL_TEXTURE_SWIZZLE_R, GL_TEXTURE_SWIZZLE_G, GL_TEXTURE_SWIZZLE_B})
+            glTexParameteri(GL_TEXTURE_2D, color, GL_ONE);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_A, GL_RED);
+    }
     Smooth(texture.options);
     if (texture.options.mipmaps)
         SendHalves(texture);
