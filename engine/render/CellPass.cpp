@@ -11,6 +11,7 @@ class CellPass : public ScenePass {
 public:
     void Describe(FrameDescription& frame) override { scene.Describe(frame, pictures[frame.slot]); }
     bool Hides(int view, const Bounds& box) const override { return scene.Hides(view, box); }
+    bool Covers(int view, const Bounds& box) const override { return scene.Covers(view, box); }
     int LampsAt(const Bounds& box, std::span<uint16_t> lamps) const override { return scene.LampsAt(box, lamps); }
 
     void Open(GraphicsDevice& device) override { painter.Open(device); }

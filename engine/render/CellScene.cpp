@@ -96,6 +96,7 @@ void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
     mayMake = MostMade;
     mayCoarsen = MostCoarseAtOnce;
     sights.resize(frame.views.size());
+    foregrounds.resize(frame.views.size());
     for (size_t i = 0; i < frame.views.size(); ++i) {
         sights[i].Look(air, frame.views[i]);
         Show(frame, static_cast<int>(i), picture);
@@ -309,9 +310,16 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
     });
 
     const auto first = static_cast<uint32_t>(picture.chunks.size());
+    Foreground& foreground = foregrounds[number];
+    if (view.castersOnly)
+        foreground.Clear();
+    else
+        foreground.Begin(view);
     Vec3 group{NAN};
     uint32_t shared = 0;
     for (const Candidate& seen : candidates) {
+        if (foreground.Hides(seen.surface, picture.bodies[seen.body].toWorld))
+            continue;
         const CellRenderer& grid = *grids[seen.body];
         const bool distant = seen.group.SquaredDistance(view.position) > FineDistance * FineDistance;
         CellPicture::Chunk& chunk = picture.chunks.emplace_back();
@@ -319,12 +327,19 @@ void CellScene::Show(const FrameDescription& frame, int number, CellPicture& pic
         chunk.body = seen.body;
         AddRuns(seen, picture, chunk);
         const float width = seen.edge * grid.cellSize * view.projection[1][1] * static_cast<float>(frame.size.y);
-        chunk.dense = width * width < DensePixels * static_cast<float>(chunk.faces->vertices.size()) * seen.distance;
+        const auto areSmall = [&](size_t corners) {
+            return width * width < DensePixels * static_cast<float>(corners) * seen.distance;
+        };
+        chunk.dense = areSmall(chunk.faces->vertices.size());
+        // Many small faces that lie over others cost more than a program that shows them as a part of those.
+        const CellChunk::Starts& over = chunk.faces->starts[CellChunk::Special];
         const bool isNearSpot = std::ranges::any_of(
             looks[seen.body].spots, [&](Vec4 spot) { return seen.box.SquaredDistance(Vec3(spot)) < spot.w * spot.w; });
-        chunk.special = isNearSpot ? AllFaces : looks[seen.body].special;
+        chunk.special = isNearSpot || areSmall(over.back() - over.front()) ? AllFaces : looks[seen.body].special;
         if (view.castersOnly)
             continue;
+        const uint32_t run = chunk.runs[CellChunk::Plain], end = chunk.runs[CellChunk::Special];
+        foreground.Add(*chunk.faces, std::span(picture.runs).subspan(run, end - run), picture.bodies[seen.body].toWorld);
         const auto light = [&](const Bounds& box, int mostPoints, float deepest = INFINITY) {
             return PlaceOf(Light(frame, box, mostPoints, deepest), picture.lamps);
         };

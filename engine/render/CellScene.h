@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/render/CellPicture.h"
+#include "engine/render/Foreground.h"
 #include "engine/render/Lamplight.h"
 #include "engine/render/ShadowPlan.h"
 #include "engine/render/Sight.h"
@@ -18,6 +19,7 @@ public:
 
     void Describe(FrameDescription& frame, CellPicture& picture);
     bool Hides(int view, const Bounds& box) const { return !sights[view].Sees(box); }
+    bool Covers(int view, const Bounds& box) const { return foregrounds[view].Hides(box); }
     int LampsAt(const Bounds& box, std::span<uint16_t> lamps) const;
 
 private:
@@ -64,7 +66,8 @@ private:
     AirMap air;
     Lamplight light;
     ShadowPlan shadows;
-    std::vector<Sight> sights;
+    std::vector<Sight> sights;                       ///< of each view
+    std::vector<Foreground> foregrounds;             ///< of each view; empty for shadow maps
     std::unordered_map<uint32_t, Standing> standing; ///< by the renderer's number
     uint32_t frames = 0;
     std::vector<CellRenderer*> grids; ///< of this frame

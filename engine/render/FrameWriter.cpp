@@ -65,6 +65,8 @@ void FrameWriter::Sort(ViewDescription& view, int number)
             continue;
         if (!forThisOne && (!view.Sees(thing.bounds) || (queue != Queue::Overlay && cells && cells->Hides(number, thing.bounds))))
             continue;
+        if (!forThisOne && queue == Queue::Opaque && cells && cells->Covers(number, thing.bounds))
+            continue; // others may reach beyond their boxes, or shine through walls
         const uint64_t order = static_cast<uint64_t>(std::clamp(thing.order, -30000, 30000) + 30000) << 48;
         const float distance = std::sqrt(thing.bounds.SquaredDistance(view.position));
         const uint64_t farFirst = order | static_cast<uint64_t>(FarFirst(distance)) << 16;

@@ -11,8 +11,8 @@ class GraphicsDevice;
 /// the game already computes the next one. Keep two copies of what passes between them and use the one that
 /// `FrameDescription::slot` names: OpenGL is done with it when `Describe` gets it again. Nothing else may be shared.
 ///
-/// In a frame: `Describe`, then `Hides` and `LampsAt` for everything else that is drawn; on the other thread `Prepare`,
-/// then `Draw` once for each view, after its opaque meshes and before its sky, then `PrepareNext`.
+/// In a frame: `Describe`, then `Hides`, `Covers` and `LampsAt` for everything else that is drawn; on the other thread
+/// `Prepare`, then `Draw` once for each view, after its opaque meshes and before its sky, then `PrepareNext`.
 class ScenePass {
 public:
     virtual ~ScenePass() = default;
@@ -22,6 +22,8 @@ public:
     virtual void Describe(FrameDescription& frame) = 0;
     /// Whether solid cells keep a view from seeing anything of the box.
     virtual bool Hides(int view, const Bounds& box) const { return false; }
+    /// Whether near cells cover all of the box on the screen.
+    virtual bool Covers(int view, const Bounds& box) const { return false; }
     /// The strongest lamps whose light reaches the box, as places in `frame.lamps`, strongest first; suns don't count.
     /// −1: no opinion, distance decides.
     virtual int LampsAt(const Bounds& box, std::span<uint16_t> lamps) const { return -1; }

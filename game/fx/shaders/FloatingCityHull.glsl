@@ -7,6 +7,7 @@
 //: value _Metallic 0
 //: value _Smoothness 0.5
 // The small things on the floating city's hulls, in the same air as its cells.
+#define DENSE
 #include "MeshLight"
 #include "VoxelAir"
 
