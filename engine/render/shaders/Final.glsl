@@ -13,7 +13,7 @@ void Vertex()
 {
     Iris = 1.0;
 #ifdef GLOW
-    const ivec2 Samples = ivec2(32, 18); // none lies further from its neighbours than the picture that it reads is blurred
+    const ivec2 Samples = ivec2(20, 12); // none lies further from its neighbours than the picture that it reads is blurred
     float glare = 0.0;
     for (int i = 0; i < Samples.x * Samples.y; ++i) {
         vec3 light = textureLod(Glare, (vec2(i % Samples.x, i / Samples.x) + 0.5) / vec2(Samples), 0.0).rgb;
