@@ -88,6 +88,7 @@ FusionCollapse& FusionCollapse::Begin(VoxelWorld& fallen, ReactorCore* core, Sce
     if (auto* body = fallen.Object().Get<LooseBody>())
         body->SetKinematic(true);
     collapse.Survey();
+    collapse.builtFrame = Time::Frame(); // the cut has taken long enough
     Current = collapse;
     return collapse;
 }
@@ -159,7 +160,11 @@ void FusionCollapse::Survey()
                 if (world->Object().GetInParents<MovingBody>())
                     flying.Outshine(*world);
             }
+}
 
+/// Begins with a copy of all its cells.
+void FusionCollapse::Plan()
+{
     const auto copy = SectionPlan::Structure::Copy(*fallen, Axis);
     plan = std::make_shared<SectionPlan>();
     planning =
@@ -169,10 +174,12 @@ void FusionCollapse::Survey()
 /// One section a frame. They stay hidden until the last is ready.
 void FusionCollapse::Prepare()
 {
+    if (!plan && fallen && fallen->IsInitialized())
+        Plan();
     if (CollapseBudget::CountsTime && !planning.IsDone() && Age < SlicedBy)
         return;
     planning.Complete();
-    if (fallen && fallen->IsInitialized() && sections.size() < plan->sections.size())
+    if (plan && fallen && fallen->IsInitialized() && sections.size() < plan->sections.size())
         BuildSection(std::move(plan->sections[sections.size()]));
     else
         Hang();

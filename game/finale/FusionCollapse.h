@@ -66,6 +66,7 @@ private:
 
     // Until it hangs
     void Survey();
+    void Plan();
     void Prepare();
     void BuildSection(SectionPlan::Section&& planned);
     void Hang();
