@@ -119,7 +119,8 @@ void GpuStore::Receive(const FrameDescription& frame)
         }
     for (const uint32_t id : frame.goneTextures)
         if (const auto gone = textures.extract(id))
-            glDeleteTextures(1, &gone.mapped());
+            for (const Sent& sent : {gone.mapped().now, gone.mapped().before})
+                glDeleteTextures(1, &sent.name);
     for (const MeshUpload& mesh : frame.meshes)
         Receive(mesh);
     for (const TextureUpload& texture : frame.textures)
@@ -153,12 +154,24 @@ void GpuStore::Receive(const MeshUpload& mesh)
     }
 }
 
+/// Into the texture that the last picture didn't read: nothing waits for it, and its memory is at hand. A great hall's light
+/// takes 9 MB, and fetching as much anew would halt a fight for 20 ms at each blast.
 void GpuStore::Receive(const TextureUpload& texture)
 {
-    GLuint& name = textures[texture.id];
-    glDeleteTextures(1, &name); // as with the table below: nothing waits for who still reads the old one
-    glGenTextures(1, &name);
+    TextureCopy& copy = textures[texture.id];
+    std::swap(copy.now, copy.before);
+    auto& [name, size] = copy.now;
     const PixelFormat& format = PixelFormats[static_cast<int>(texture.options.format)];
+    if (name && size == texture.size) {
+        glBindTexture(GL_TEXTURE_2D, name);
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, size.x, size.y, format.layout, format.type, texture.pixels->data());
+        if (texture.options.mipmaps)
+            SendHalves(texture);
+        return;
+    }
+    glDeleteTextures(1, &name);
+    glGenTextures(1, &name);
+    size = texture.size;
     glBindTexture(GL_TEXTURE_2D, name);
     glTexImage2D(GL_TEXTURE_2D, 0, format.kept, texture.size.x, texture.size.y, 0, format.layout, format.type,
                  texture.pixels->data());
@@ -198,7 +211,7 @@ const GpuStore::MeshCopy* GpuStore::Mesh(uint32_t id) const
 uint32_t GpuStore::Texture(uint32_t id) const
 {
     const auto at = textures.find(id);
-    return at == textures.end() ? 0 : at->second;
+    return at == textures.end() ? 0 : at->second.now.name;
 }
 
 } // namespace Engine

@@ -31,12 +31,20 @@ public:
     static constexpr int QuadsPerCall = 16384;
 
 private:
+    struct Sent {
+        uint32_t name = 0;
+        Int2 size{0};
+    };
+    struct TextureCopy {
+        Sent now, before; ///< by the last upload, and by the one before it
+    };
+
     void Receive(const MeshUpload& mesh);
     void Receive(const TextureUpload& texture);
     void SendTable(const std::vector<Vec4>& records);
 
     std::unordered_map<uint32_t, MeshCopy> meshes;
-    std::unordered_map<uint32_t, uint32_t> textures;
+    std::unordered_map<uint32_t, TextureCopy> textures;
     uint32_t table = 0, white = 0, zeros = 0, emptyArray = 0, quadIndices = 0, quadArray = 0;
 };
 
