@@ -14,6 +14,7 @@ constexpr float SunReach[] = {24, 90, 360}; ///< metres that each map of a sun c
 constexpr uint32_t SunPause[] = {1, 4, 16}; ///< frames between two changes of what stands still in each: far shadows are small
 constexpr float SunDepth = 500;             ///< metres toward the sun and away from it
 constexpr float SunStep = 0.25f;            ///< share of its reach that the eye may leave the middle of a map
+constexpr float SunAhead = 0.6f;            ///< of that way the next map lies ahead of the eye, which mostly flies on
 constexpr int Tiles = 2;                    ///< each way, in which a sun's map is renewed; its pixels divide by it
 constexpr uint32_t FramesToSettle = 60;     ///< that a spot's map must have stood before OpenGL is asked how far light gets
 constexpr int RowsAtOnce = 8;               ///< of tiles: a tenth of a millisecond each
@@ -212,27 +213,29 @@ void ShadowPlan::AimSun(const LampDescription& lamp, Vec3 eye)
         successor.lamp = 0;
     }
     const Quat turn = LookRotation(lamp.direction);
-    const auto aim = [&](Map& map, float reach) {
+    const auto aim = [&](Map& map, float reach, Vec3 around) {
         const float pixel = 2 * reach / CellPicture::ShadowSize; // by whole ones, or the shadows' edges would crawl
-        Vec3 middle = glm::conjugate(turn) * eye;
+        Vec3 middle = glm::conjugate(turn) * around;
         middle = Vec3(glm::round(Vec2(middle) / pixel) * pixel, middle.z);
         Aim(map, lamp.id, turn * middle - lamp.direction * SunDepth, turn, SunProjection(reach), reach);
     };
+    const auto fromMiddle = [&](const Map& map) { return eye - map.view.position - lamp.direction * SunDepth; };
     float farthest = SunStep;
     bool leapt = false;
     for (size_t i = 0; i < maps.size(); ++i) {
-        const Vec3 middle = maps[i].view.position + lamp.direction * SunDepth;
-        const float away = maps[i].lamp == lamp.id ? glm::distance(middle, eye) / SunReach[i] : 1;
+        // A map is much deeper than wide: who flies along the light needs no other one for long.
+        const Vec3 off = glm::conjugate(turn) * fromMiddle(maps[i]) / Vec3(SunReach[i], SunReach[i], SunDepth);
+        const float away = maps[i].lamp == lamp.id ? glm::length(off) : 1;
         if (away >= 1) { // a new sun, or the eye leapt: there is nothing to show meanwhile, so no map can wait
             successor.lamp = 0;
-            aim(maps[i], SunReach[i]);
+            aim(maps[i], SunReach[i], eye);
             leapt = true;
         } else if (!successor.lamp && away > farthest)
             farthest = away, succeeds = i;
     }
     if (leapt || successor.lamp || farthest == SunStep)
         return;
-    aim(successor, SunReach[succeeds]);
+    aim(successor, SunReach[succeeds], eye + fromMiddle(maps[succeeds]) * SunAhead);
     successor.staleStanding.clear();
     constexpr float Edge = 2.0f / Tiles;
     for (int y = 0; y < Tiles; ++y)
