@@ -9,7 +9,7 @@ namespace Korvane::FX {
 
 namespace {
 
-constexpr int Passes = 3; ///< march, blur, lay over the scene
+constexpr int Passes = 4; ///< march, blur across, blur down, lay over the scene
 constexpr int FewestSteps = 8, MostSteps = 96;
 
 Ref<VolumetricKeyLight> key;

@@ -11,7 +11,9 @@
 namespace Engine {
 namespace {
 
-constexpr float SlowFrame = 15.5f, GoodFrame = 13.5f; ///< milliseconds that lower the scene's resolution, and that it aims at
+/// Milliseconds that lower the scene's resolution, and that it aims at: well below the 16.7 of a screen, since one shot or one turn
+/// can make the next picture cost half as much again.
+constexpr float SlowFrame = 12, GoodFrame = 10;
 constexpr float ScaleStep = 0.0625f, SmallestScale = 0.5f;
 constexpr int FramesBeforeLower = 15, FramesBeforeRaise = 120; ///< since the last change: each one is seen
 constexpr int FramesBeforeRescue = 4;                          ///< when pictures take more than twice their time
@@ -59,7 +61,7 @@ void RenderThread::Work(SDL_Window* window, void* context, std::unique_ptr<Scene
     GraphicsDevice device;
     device.Open(std::move(cells));
     if (steers && device.DrawsOnProcessor())
-        scale = 0.875f; // close to what such machines reach: neither the first pictures nor the first change leap to the eye
+        scale = 0.75f; // close to what such machines reach: neither the first pictures nor the first change leap to the eye
     std::unique_lock guard(lock);
     while (true) {
         changed.wait(guard, [&] { return task || ending; });
