@@ -3,6 +3,15 @@
 //: value _KvnSunDir 0 0.1 1 0
 // The sky of a low sun: the haze of the horizon, which warms toward the sun, thins out into a night that has begun overhead.
 // Long thin clouds catch the last light from below.
+
+/// A sine to a thousandth: five exact ones for every pixel cost a processor a quarter of this sky.
+float Wave(float at)
+{
+    at = 0.5 - fract(at * 0.15915494);
+    at *= 8.0 - 16.0 * abs(at);
+    return at * (0.775 + 0.225 * abs(at));
+}
+
 vec4 Fragment()
 {
     vec3 way = normalize(Place - Eye.xyz), sun = _KvnSunDir.xyz;
@@ -14,7 +23,7 @@ vec4 Fragment()
     vec3 sky = mix(night, haze * 0.62, low);
 
     vec2 sheet = way.xz / (height + 0.12);
-    float bands = sin(sheet.x * 1.1 + 1.7 * sin(sheet.y * 0.45)) * sin(sheet.y * 2.3 + 0.8 * sin(sheet.x * 0.9));
+    float bands = Wave(sheet.x * 1.1 + 1.7 * Wave(sheet.y * 0.45)) * Wave(sheet.y * 2.3 + 0.8 * Wave(sheet.x * 0.9));
     float cloud = smoothstep(0.15, 0.95, bands) * smoothstep(0.015, 0.1, height) * exp2(-2.4 * height);
     sky += cloud * (0.16 + 0.9 * toSun * toSun) * _KvnHazeSun.rgb * 0.5;
 
@@ -24,7 +33,7 @@ vec4 Fragment()
     sky += _KvnHazeSun.rgb * (0.35 * glare * glare + 22.0 * smoothstep(0.9993, 0.99965, toSun));
 
     vec3 cell = floor(way * 190.0);
-    float star = fract(sin(dot(cell, vec3(12.9898, 78.233, 37.719))) * 43758.5453);
+    float star = fract(Wave(dot(cell, vec3(12.9898, 78.233, 37.719))) * 43758.5453);
     sky += step(0.9975, star) * (star - 0.9975) * 260.0 * (1.0 - low) * vec3(0.8, 0.9, 1.0) * 0.5;
     return vec4(sky, 1.0);
 }
