@@ -308,6 +308,8 @@ TEST(KeyLight, ShowsItsConeAsBrightAsItsLampBurns)
     EXPECT_GE(brightness(), full);
     lamp->shadows = true;
     EXPECT_LT(brightness(), dark + 5) << "nor does it shine through what is solid";
+    lid.Pose().SetPosition({0, 6, 10});
+    EXPECT_LT(brightness(), dark + 5) << "nor through what falls";
     lid.Object().DestroyNow();
     EXPECT_EQ(brightness(), full);
 

@@ -49,6 +49,7 @@ float Dust(vec3 at)
 
 #ifdef SHADOWS
 uniform highp sampler2DArrayShadow CoarseShadows;
+uniform highp sampler2DShadow MovingShadows; // a quarter for each layer; without them, a falling spire would let all light through
 uniform vec4 ShadowLamps; // whose shadows each layer holds
 uniform mat4 ShadowViews[4];
 
@@ -69,7 +70,11 @@ void FindShadows(vec3 ray)
 float InLight(float at)
 {
     vec4 place = OnMap + OnMapBy * at;
-    return Layer < 0.0 ? 1.0 : texture(CoarseShadows, vec4(place.xy / place.w * 0.5 + 0.5, Layer, place.z / place.w));
+    vec3 onMap = vec3(place.xy / place.w * 0.5 + 0.5, place.z / place.w);
+    vec2 corner = vec2(mod(Layer, 2.0), floor(Layer * 0.5));
+    float light = min(texture(CoarseShadows, vec4(onMap.xy, Layer, onMap.z)),
+                      texture(MovingShadows, vec3((onMap.xy + corner) * 0.5, onMap.z)));
+    return Layer < 0.0 ? 1.0 : light;
 }
 #else
 #define FindShadows(ray)
