@@ -61,7 +61,7 @@ void RenderThread::Work(SDL_Window* window, void* context, std::unique_ptr<Scene
     GraphicsDevice device;
     device.Open(std::move(cells));
     if (steers && device.DrawsOnProcessor())
-        scale = 0.75f; // close to what such machines reach: neither the first pictures nor the first change leap to the eye
+        scale = 0.625f; // close to what such machines reach: neither the first pictures nor the first change leap to the eye
     std::unique_lock guard(lock);
     while (true) {
         changed.wait(guard, [&] { return task || ending; });
