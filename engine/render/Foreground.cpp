@@ -17,10 +17,11 @@ int PixelFrom(float place, int most) { return static_cast<int>(std::clamp(place 
 
 void Foreground::Begin(const ViewDescription& view)
 {
+    toScreen = view.viewProjection;
     toPicture = Mat4{1};
     toPicture[0][0] = toPicture[3][0] = Width * 0.5f;
     toPicture[1][1] = toPicture[3][1] = Height * 0.5f;
-    toPicture = toPicture * view.viewProjection;
+    toPicture = toPicture * toScreen;
     depths.assign(static_cast<size_t>(Width) * Height, 0);
 }
 
@@ -91,19 +92,12 @@ bool Foreground::Hides(const Bounds& box, const Mat4& toWorld) const
 {
     if (depths.empty())
         return false;
-    const Mat4 turn = toPicture * toWorld;
-    Bounds area;
-    for (int corner = 0; corner < 8; ++corner) {
-        const Vec4 at = turn * Vec4(corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
-                                    corner & 4 ? box.max.z : box.min.z, 1);
-        if (at.w < Nearest)
-            return false;
-        area.Add(Vec3(at) / at.w);
-    }
+    const Bounds area = OnScreen(toScreen * toWorld, box, Nearest);
+    const Vec2 size{Width, Height}, min = (Vec2(area.min) + 1.0f) * 0.5f * size, max = (Vec2(area.max) + 1.0f) * 0.5f * size;
     // A face that covers a pixel's middle counts for all of it, and so would hide what shows beside its edge.
     constexpr float Beside = 1;
-    const int left = PixelFrom(area.min.x - 0.5f - Beside, Width), right = PixelFrom(area.max.x + 0.5f + Beside, Width),
-              bottom = PixelFrom(area.min.y - 0.5f - Beside, Height), top = PixelFrom(area.max.y + 0.5f + Beside, Height);
+    const int left = PixelFrom(min.x - 0.5f - Beside, Width), right = PixelFrom(max.x + 0.5f + Beside, Width),
+              bottom = PixelFrom(min.y - 0.5f - Beside, Height), top = PixelFrom(max.y + 0.5f + Beside, Height);
     for (int y = bottom; y < top; ++y) {
         const float* row = &depths[static_cast<size_t>(y) * Width];
         if (std::any_of(row + left, row + right, [&](float depth) { return depth < area.max.z; }))

@@ -21,8 +21,8 @@ private:
 
     void AddFace(std::span<const Vec3> corners);
 
-    Mat4 toPicture{1};         ///< pixels and depth
-    std::vector<float> depths; ///< row by row, 0 at the far plane
+    Mat4 toScreen{1}, toPicture{1}; ///< −1..1 both ways; pixels
+    std::vector<float> depths;      ///< row by row, 0 at the far plane
 };
 
 } // namespace Engine

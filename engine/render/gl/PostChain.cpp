@@ -18,6 +18,16 @@ void Texture2D(Int2 size, GLint kept, GLenum layout, GLenum type, GLint filter)
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
 }
 
+/// Makes a program current that has the target as its canvas.
+const GpuProgram& Begin(GpuPrograms& programs, const char* file, const char* defines, const PostChain::Target& target)
+{
+    const GpuProgram& program = programs.Get(*ShaderFile::Find(file), std::string("#define SCREEN\n") + defines);
+    glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
+    glViewport(0, 0, target.size.x, target.size.y);
+    glUseProgram(program.Name());
+    return program;
+}
+
 /// Draws over the whole of the bound framebuffer: one large triangle, or a rectangle of two.
 void Cover(const GpuProgram& program, const GpuStore& store, std::initializer_list<std::pair<ValueName, uint32_t>> textures,
            int triangles = 1)
@@ -99,13 +109,10 @@ const PostChain::Target& PostChain::Effect(int which, bool halfSize)
 
 void PostChain::LaySoft(GpuPrograms& programs, const GpuStore& store, const PictureTiles& parts)
 {
-    glBindFramebuffer(GL_FRAMEBUFFER, scene.framebuffer);
-    glViewport(0, 0, scene.size.x, scene.size.y);
+    const GpuProgram& program = Begin(programs, "Soft", "", scene);
     glDisable(GL_CULL_FACE);
     glDepthMask(GL_FALSE);
     glDepthFunc(GL_ALWAYS);
-    const GpuProgram& program = programs.Get(*ShaderFile::Find("Soft"), "#define SCREEN\n");
-    glUseProgram(program.Name());
     glEnable(GL_SCISSOR_TEST);
     parts.Each([&](Int2 from, Int2 to) {
         constexpr Int2 Tiles{PictureTiles::Columns, PictureTiles::Rows};
@@ -119,13 +126,8 @@ void PostChain::LaySoft(GpuPrograms& programs, const GpuStore& store, const Pict
 /// Few passes: software drawing halts before each one that reads what the last one drew.
 void PostChain::Glow(GpuPrograms& programs, const GpuStore& store)
 {
-    const ShaderFile& file = *ShaderFile::Find("Bloom");
     const auto draw = [&](const char* defines, const Target& to, const Target& from) {
-        const GpuProgram& program = programs.Get(file, std::string("#define SCREEN\n") + defines);
-        glBindFramebuffer(GL_FRAMEBUFFER, to.framebuffer);
-        glViewport(0, 0, to.size.x, to.size.y);
-        glUseProgram(program.Name());
-        Cover(program, store, {{"Source", from.color}, {"Wide", wide.color}});
+        Cover(Begin(programs, "Bloom", defines, to), store, {{"Source", from.color}, {"Wide", wide.color}});
     };
     glDisable(GL_BLEND);
     draw("#define GATHER 3\n#define BRIGHT\n", bright, scene);
@@ -136,20 +138,13 @@ void PostChain::Glow(GpuPrograms& programs, const GpuStore& store)
 /// The curve costs more than the enlarging, so that comes last. Bright edges are smoother for it, too.
 void PostChain::Develop(GpuPrograms& programs, const GpuStore& store, const Target& screen, bool glows, float distortion)
 {
-    const auto draw = [&](const char* file, const char* defines, const Target& to) -> const GpuProgram& {
-        const GpuProgram& program = programs.Get(*ShaderFile::Find(file), std::string("#define SCREEN\n") + defines);
-        glBindFramebuffer(GL_FRAMEBUFFER, to.framebuffer);
-        glViewport(0, 0, to.size.x, to.size.y);
-        glUseProgram(program.Name());
-        return program;
-    };
     const bool fits = screen.size == scene.size && distortion == 0;
     glDisable(GL_BLEND);
-    Cover(draw("Final", glows ? "#define GLOW\n" : "", fits ? screen : developed), store,
+    Cover(Begin(programs, "Final", glows ? "#define GLOW\n" : "", fits ? screen : developed), store,
           {{"Source", scene.color}, {"Glow", glow.color}, {"Glare", wide.color}});
     if (fits)
         return;
-    const GpuProgram& program = draw("Enlarge", distortion != 0 ? "#define DISTORTED\n" : "", screen);
+    const GpuProgram& program = Begin(programs, "Enlarge", distortion != 0 ? "#define DISTORTED\n" : "", screen);
     // Overlays are drawn after this and stay straight.
     const float angle = glm::radians(std::min(1.6f * std::max(std::abs(distortion) * 100, 1.0f), 160.0f));
     program.Set("Lens", {distortion >= 0 ? angle : 1 / angle, 2 * std::tan(angle / 2), distortion});
