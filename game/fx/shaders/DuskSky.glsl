@@ -2,7 +2,9 @@
 //: value _KvnHazeSun 0.94 0.5 0.25 1
 //: value _KvnSunDir 0 0.1 1 0
 // The sky of a low sun: the haze of the horizon, which warms toward the sun, thins out into a night that has begun overhead.
-// Long thin clouds catch the last light from below.
+// Long thin clouds catch the last light from below. A plain of terraced rock lies below the horizon, for who flies over the rim
+// of the hub's crater.
+const float PlainHeight = 20.0, TileSize = 2.0; // metres; as high as the rim ends
 
 /// A sine to a thousandth: five exact ones for every pixel cost a processor a quarter of this sky.
 float Wave(float at)
@@ -10,6 +12,21 @@ float Wave(float at)
     at = 0.5 - fract(at * 0.15915494);
     at *= 8.0 - 16.0 * abs(at);
     return at * (0.775 + 0.225 * abs(at));
+}
+
+float Terrace(vec2 tile)
+{
+    return floor(2.5 * (Wave(tile.x * 0.07 + 1.3 * Wave(tile.y * 0.031)) + Wave(tile.y * 0.083 + 1.7 * Wave(tile.x * 0.027))));
+}
+
+vec3 Plain(vec3 way, vec3 horizon)
+{
+    float far = max(Eye.y - PlainHeight, 4.0) / -way.y, near = exp2(-far * 0.005);
+    vec2 tile = floor((Eye.xz + way.xz * far) / TileSize);
+    float grain = fract(Wave(dot(tile, vec2(12.9898, 78.233))) * 43758.5453), level = Terrace(tile);
+    float edge = clamp(level - Terrace(tile + sign(_KvnSunDir.xz)), 0.0, 1.0); // its side lies in the sun
+    vec3 rock = (_KvnHazeColor.rgb * 0.03 + vec3(0.005, 0.004, 0.01)) * (1.0 + near * (0.6 * grain - 0.3 + 0.12 * level));
+    return mix(horizon, rock + _KvnHazeSun.rgb * (0.16 * edge * near), exp2(-far * 0.001));
 }
 
 vec4 Fragment()
@@ -22,15 +39,18 @@ vec4 Fragment()
     float low = exp2(-9.0 * height);
     vec3 sky = mix(night, haze * 0.62, low);
 
+    float glare = toSun * toSun;
+    glare *= glare;
+    glare *= glare;
+    sky += _KvnHazeSun.rgb * (0.35 * glare * glare);
+    if (way.y < -0.001)
+        return vec4(Plain(way, sky), 1.0);
+
     vec2 sheet = way.xz / (height + 0.12);
     float bands = Wave(sheet.x * 1.1 + 1.7 * Wave(sheet.y * 0.45)) * Wave(sheet.y * 2.3 + 0.8 * Wave(sheet.x * 0.9));
     float cloud = smoothstep(0.15, 0.95, bands) * smoothstep(0.015, 0.1, height) * exp2(-2.4 * height);
     sky += cloud * (0.16 + 0.9 * toSun * toSun) * _KvnHazeSun.rgb * 0.5;
-
-    float glare = toSun * toSun;
-    glare *= glare;
-    glare *= glare;
-    sky += _KvnHazeSun.rgb * (0.35 * glare * glare + 22.0 * smoothstep(0.9993, 0.99965, toSun));
+    sky += _KvnHazeSun.rgb * (22.0 * smoothstep(0.9993, 0.99965, toSun));
 
     vec3 cell = floor(way * 190.0);
     float star = fract(Wave(dot(cell, vec3(12.9898, 78.233, 37.719))) * 43758.5453);
