@@ -81,7 +81,7 @@ TEST(FirstStart, LeavesThePictureAsItIsAndCanBeBrokenOff)
         world.SetCovered(covered);
         world.ExpectScene();
         for (int frame = covered ? 38 : 0; frame < 40; ++frame) { // the first is the one shown while a scene is built
-            world.AddEffect(shaft, 4);
+            world.ShowShafts(shaft);
             world.Describe();
             world.Submit();
         }

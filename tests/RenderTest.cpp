@@ -133,7 +133,7 @@ TEST(Render, FallsBackToAPlainLookWhereAShaderIsMissingOrBroken)
     EXPECT_NE(play.Complaints()[1].find("'TestBroken' does not compile"), std::string::npos);
 }
 
-TEST(Render, BlendsEffectsOverTheSceneThatReadItsDepth)
+TEST(Render, LaysShaftsOfLightOverTheSceneThatReadItsDepth)
 {
     const std::string path = Resources::Root() + "/Shaders/TestEffect.glsl";
     std::ofstream(path)
@@ -147,7 +147,7 @@ TEST(Render, BlendsEffectsOverTheSceneThatReadItsDepth)
     effect->Set("_Gain", 4);
     std::filesystem::remove(path);
     const auto seen = [&] {
-        RenderWorld::The().AddEffect(effect, 2);
+        RenderWorld::The().ShowShafts(effect);
         return Middle(play);
     };
     const Int3 near = seen();

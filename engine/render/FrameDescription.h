@@ -82,8 +82,8 @@ struct ViewDescription {
     float smallestCaster = 0; ///< metres; what is smaller throws no shadow that this view would show
     Camera::Clear clear = Camera::Clear::Color;
     Color background{0, 0, 0, 1};
-    BatchRange opaque, sky, transparent, soft, additive, overlay;
-    PictureTiles softTiles; ///< that soft things may cover
+    BatchRange opaque, sky, transparent, soft, shafts, additive, overlay;
+    PictureTiles softTiles; ///< that soft things and shafts of light may cover
 
     /// Sets the place, the directions, all matrices and the planes.
     void Aim(Vec3 from, Quat turn, const Mat4& by);
@@ -121,14 +121,6 @@ struct TextureUpload {
     std::shared_ptr<const std::vector<std::byte>> pixels;
 };
 
-/// A full-screen effect between the scene and the bloom. Its shader runs `passes` times, each run reading the picture
-/// of the one before; the last one is blended over the scene.
-struct EffectDescription {
-    DrawBatch batch;
-    int passes = 1;
-    bool halfSize = true;
-};
-
 struct FrameDescription {
     int slot = 0;         ///< 0 or 1: which of the two descriptions this is
     Int2 size{1280, 720}; ///< of the window
@@ -138,7 +130,6 @@ struct FrameDescription {
     std::vector<LampDescription> lamps; ///< without those that give no light
     std::vector<ViewDescription> views; ///< in the order of drawing
     std::vector<DrawBatch> batches;
-    std::vector<EffectDescription> effects;
     std::vector<ValueDescription> values, globals;
     std::vector<float> numbers;
     std::vector<Vec4> table; ///< what tells things apart: lamps first, then the records of the batches
@@ -158,7 +149,7 @@ struct FrameDescription {
     /// For the next picture. The GUI's list is exchanged as a whole.
     void Clear()
     {
-        lamps.clear(), views.clear(), batches.clear(), effects.clear();
+        lamps.clear(), views.clear(), batches.clear();
         values.clear(), globals.clear(), numbers.clear(), table.clear();
         meshes.clear(), textures.clear(), goneMeshes.clear(), goneTextures.clear();
         draws = vertices = 0;

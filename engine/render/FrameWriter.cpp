@@ -85,6 +85,15 @@ void FrameWriter::Sort(ViewDescription& view, int number)
         std::stable_sort(list->begin(), list->end(), [](const Seen& a, const Seen& b) { return a.key < b.key; });
 }
 
+void FrameWriter::WriteShafts(const Material& material)
+{
+    ViewDescription& view = frame->views.back();
+    view.shafts.first = static_cast<uint32_t>(frame->batches.size());
+    frame->batches.push_back(WriteScreen(material));
+    view.shafts.end = view.shafts.first + 1;
+    view.softTiles.Add(Vec2{-1}, Vec2{1});
+}
+
 void FrameWriter::WriteViews()
 {
     for (size_t v = 0; v < frame->views.size(); ++v) {

@@ -39,8 +39,8 @@ public:
 
     void Begin(FrameDescription& frame, const ScenePass* cells, uint32_t window);
     void Add(const Drawable& thing) { things.push_back(thing); }
+    void WriteShafts(const Material& material); ///< of light, which the last camera sees all over its picture
     void WriteViews();
-    DrawBatch WriteScreen(const Material& material); ///< over the whole picture
     void WriteGlobals();
     uint32_t Send(Texture& texture); ///< its number; new contents travel with the frame
 
@@ -50,6 +50,7 @@ private:
         uint32_t thing;
     };
     void Write(const Drawable& thing, const ViewDescription& view, BatchRange& range);
+    DrawBatch WriteScreen(const Material& material); ///< over the whole picture
     void MarkSoft(const Drawable& thing, ViewDescription& view) const;
     bool WriteMesh(const Drawable& thing, Vec4* record); ///< whether a lamp lights it
     void WriteValues(const ShaderValues& from, std::vector<ValueDescription>& to);

@@ -74,7 +74,7 @@ void RenderWorld::Close()
     rehearsal.Close();
     cells = nullptr;
     looseMeshes.clear();
-    effects.clear();
+    shafts = nullptr;
     Window::Close();
 }
 
@@ -195,13 +195,13 @@ void RenderWorld::Describe()
                     .pose = &loose.toWorld});
     }
     GetReady(frame, shadowViews);
+    if (shafts && !cameras.empty())
+        writer.WriteShafts(*shafts);
     writer.WriteViews();
-    for (const Effect& effect : effects)
-        frame.effects.push_back({writer.WriteScreen(*effect.material), effect.passes, effect.halfSize});
     writer.WriteGlobals();
     Rehearse(frame);
     looseMeshes.clear();
-    effects.clear();
+    shafts = nullptr;
     statistics.describe = Milliseconds(began);
 }
 
@@ -241,10 +241,10 @@ void RenderWorld::DrawMesh(const std::shared_ptr<Mesh>& mesh, const std::shared_
         looseMeshes.push_back({mesh, material, toWorld, overrides, onlyFor, onlyFor != nullptr});
 }
 
-void RenderWorld::AddEffect(const std::shared_ptr<Material>& material, int passes, bool halfSize)
+void RenderWorld::ShowShafts(const std::shared_ptr<Material>& material)
 {
     if (thread.IsOpen() && material && material->File())
-        effects.push_back({material, passes, halfSize});
+        shafts = material;
 }
 
 } // namespace Engine

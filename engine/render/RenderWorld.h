@@ -41,10 +41,9 @@ public:
     /// Draws a mesh without an object, in this frame alone: any number of times, for one camera or for all.
     void DrawMesh(const std::shared_ptr<Mesh>& mesh, const std::shared_ptr<Material>& material, const Mat4& toWorld,
                   const ShaderValues& overrides = {}, const Camera* onlyFor = nullptr);
-    /// A full-screen effect between the scene and the bloom: the material's shader runs `passes` times (it finds the
-    /// number as PASS), each run reading the picture of the one before as `Source` and the depth as `SceneDepth`; the
-    /// last one is blended over the scene.
-    void AddEffect(const std::shared_ptr<Material>& material, int passes, bool halfSize = true);
+    /// Light that shows in the air all over the picture, in this frame alone. The material's shader runs twice, at half the
+    /// size: with PASS 0 it reads the depth as `SceneDepth`, with PASS 1 its own picture as `Source`, and lies over the scene.
+    void ShowShafts(const std::shared_ptr<Material>& material);
 
     /// How the last picture came about. Times in milliseconds.
     struct Statistics {
@@ -66,11 +65,6 @@ private:
         Ref<const Camera> camera;
         bool forOneCamera;
     };
-    struct Effect {
-        std::shared_ptr<Material> material;
-        int passes;
-        bool halfSize;
-    };
 
     enum class Scene : uint8_t { Building, New, Known };
 
@@ -85,7 +79,7 @@ private:
     ScenePass* cells = nullptr;         ///< belongs to the thread, of whose half this side never calls anything
     std::vector<const Camera*> cameras; ///< of this frame's views, in their order
     std::vector<LooseMesh> looseMeshes;
-    std::vector<Effect> effects;
+    std::shared_ptr<Material> shafts;
     Statistics statistics;
     uint32_t windows = 0;            ///< opened so far
     std::vector<LikelyThing> likely; ///< that this window hasn't drawn yet

@@ -174,12 +174,11 @@ std::vector<Rehearsal::Sample> Samples(const FrameDescription& frame, std::span<
             sample->frame.bloom = true;
             sample->scale = scale;
         }
-    for (const EffectDescription& effect : frame.effects)
-        samples.Write(effect.batch.shader, "effect", [&](FrameWriter& writer, FrameDescription& sample) {
-            const auto material = Material::Create(effect.batch.shader->name, "Sample");
-            sample.effects.push_back({writer.WriteScreen(*material), effect.passes, effect.halfSize});
-            sample.bloom = true;
-        });
+    for (const ViewDescription& view : frame.views)
+        for (uint32_t i = view.shafts.first; i < view.shafts.end; ++i)
+            samples.Write(frame.batches[i].shader, "shafts", [&](FrameWriter& writer, FrameDescription&) {
+                writer.WriteShafts(*Material::Create(frame.batches[i].shader->name, "Sample"));
+            });
     return std::move(samples.made);
 }
 

@@ -9,7 +9,6 @@ namespace Korvane::FX {
 
 namespace {
 
-constexpr int Passes = 4; ///< march, blur across, blur down, lay over the scene
 constexpr int FewestSteps = 8, MostSteps = 96;
 
 Ref<VolumetricKeyLight> key;
@@ -61,7 +60,7 @@ void VolumetricKeyLight::BeforeRender()
         material = Material::Create(Shader, "Volumetric Key Light");
     }
     Describe(*material);
-    RenderWorld::The().AddEffect(material, Passes);
+    RenderWorld::The().ShowShafts(material);
 }
 
 void VolumetricKeyLight::Describe(Material& look)

@@ -249,18 +249,40 @@ void GraphicsDevice::DrawRange(const FrameDescription& frame, int view, BatchRan
     }
 }
 
-void GraphicsDevice::DrawSoft(const FrameDescription& frame, int view)
+/// What has no sharp edges, at half the size. Shafts of light have a picture of their own first: the other cores draw that while
+/// this one sorts the smoke.
+void GraphicsDevice::DrawSoft(const FrameDescription& frame, int number)
 {
-    const PictureTiles& covered = frame.views[view].softTiles;
-    if (!covered.Any())
+    const ViewDescription& view = frame.views[number];
+    if (!view.softTiles.Any())
         return;
-    const PostChain::Target& half = post.Effect(0, true);
-    constexpr float nothing[4]{};
-    glBindFramebuffer(GL_FRAMEBUFFER, half.framebuffer);
-    glViewport(0, 0, half.size.x, half.size.y);
-    glClearBufferfv(GL_COLOR, 0, nothing);
-    DrawRange(frame, view, frame.views[view].soft);
-    post.LaySoft(programs, store, covered);
+    if (number + 1 == static_cast<int>(frame.views.size()))
+        PrepareNext(frame); // while the other cores still draw the scene, whose depth is needed now
+    glEnable(GL_BLEND);
+    const auto begin = [](const PostChain::Target& half) {
+        constexpr float nothing[4]{};
+        glBindFramebuffer(GL_FRAMEBUFFER, half.framebuffer);
+        glViewport(0, 0, half.size.x, half.size.y);
+        glClearBufferfv(GL_COLOR, 0, nothing);
+    };
+    const bool hasShafts = view.shafts.first != view.shafts.end;
+    if (hasShafts) {
+        begin(post.Shafts());
+        DrawRange(frame, number, view.shafts, "#define PASS 0\n");
+        Share("Source", post.Shafts().color);
+    }
+    begin(post.Soft());
+    DrawRange(frame, number, view.soft);
+    if (hasShafts)
+        DrawRange(frame, number, view.shafts, "#define PASS 1\n");
+    post.LaySoft(programs, store, view.softTiles);
+}
+
+void GraphicsDevice::PrepareNext(const FrameDescription& frame)
+{
+    if (cells && std::exchange(preparedIn, frames) != frames)
+        cells->PrepareNext(frame);
+    Check("preparing cells for the next picture");
 }
 
 void GraphicsDevice::ReadyForOpaque()
@@ -311,30 +333,6 @@ void GraphicsDevice::DrawView(const FrameDescription& frame, int number, bool fi
     Check("drawing the scene");
 }
 
-void GraphicsDevice::DrawEffect(const FrameDescription& frame, int view, const EffectDescription& effect)
-{
-    const PostChain::Target* source = &post.Scene();
-    for (int pass = 0; pass < effect.passes; ++pass) {
-        const bool last = pass == effect.passes - 1;
-        const PostChain::Target* target = last ? nullptr : &post.Effect(pass & 1, effect.halfSize);
-        const Int2 size = target ? target->size : post.Scene().size;
-        GpuProgram& program =
-            programs.Get(*effect.batch.shader, Defines(frame, effect.batch) + fmt::format("#define PASS {}\n", pass));
-        if (!program.Name())
-            return;
-        glBindFramebuffer(GL_FRAMEBUFFER, target ? target->framebuffer : post.WithoutDepth());
-        glViewport(0, 0, size.x, size.y);
-        if (last)
-            glEnable(GL_BLEND);
-        else
-            glDisable(GL_BLEND);
-        Share("Source", source->color);
-        Use(program, frame, view, effect.batch);
-        DrawBatchCalls(program, effect.batch);
-        source = target;
-    }
-}
-
 void GraphicsDevice::DrawScene(const FrameDescription& frame, float scale)
 {
     ++frames;
@@ -355,15 +353,9 @@ void GraphicsDevice::DrawScene(const FrameDescription& frame, float scale)
 
 void GraphicsDevice::FinishPicture(const FrameDescription& frame)
 {
-    if (cells)
-        cells->PrepareNext(frame);
-    Check("preparing cells for the next picture");
+    PrepareNext(frame);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
-    if (lastView >= 0)
-        for (const EffectDescription& effect : frame.effects)
-            DrawEffect(frame, lastView, effect);
-    Check("drawing effects");
     if (lastView >= 0 && frame.bloom)
         post.Glow(programs, store);
     Finish(frame, 0);

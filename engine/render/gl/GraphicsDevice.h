@@ -19,7 +19,7 @@ public:
     void Open(std::unique_ptr<ScenePass> cells);
     void Close();
     void DrawScene(const FrameDescription& frame, float scale); ///< what cameras see
-    void FinishPicture(const FrameDescription& frame);          ///< effects, bloom and texts, into the window's back buffer
+    void FinishPicture(const FrameDescription& frame);          ///< bloom and texts, into the window's back buffer
     Picture Capture(const FrameDescription& frame);             ///< the one drawn last, once more
 
     // ---- For who draws a part of the scene in its own way -----------------------------------------------------------
@@ -47,8 +47,8 @@ private:
     void DrawView(const FrameDescription& frame, int view, bool first);
     void DrawRange(const FrameDescription& frame, int view, BatchRange range, const char* extra = "");
     void DrawSoft(const FrameDescription& frame, int view);
+    void PrepareNext(const FrameDescription& frame); ///< once a picture, as soon as all its cells are handed over
     void DrawBatchCalls(const GpuProgram& program, const DrawBatch& batch);
-    void DrawEffect(const FrameDescription& frame, int view, const EffectDescription& effect);
     void Finish(const FrameDescription& frame, uint32_t framebuffer); ///< from the scene's light to the finished picture
 
     GpuPrograms programs;
@@ -60,7 +60,7 @@ private:
     std::vector<std::string> complaints;
     bool drawsOnProcessor = false;
     uint32_t views = 0; ///< a uniform buffer with a block for each view
-    uint64_t frames = 0;
+    uint64_t frames = 0, preparedIn = 0;
     int lastView = -1; ///< of cameras in this frame; −1: there is none
 };
 

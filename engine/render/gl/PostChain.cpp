@@ -69,11 +69,10 @@ void PostChain::Drop(Target& target) const
 
 void PostChain::Close()
 {
-    for (Target* target : {&scene, &effects[0], &effects[1], &bright, &wide, &glow, &developed})
+    for (Target* target : {&scene, &soft, &shafts, &bright, &wide, &glow, &developed})
         Drop(*target);
     glDeleteTextures(1, &depth);
-    glDeleteFramebuffers(1, &withoutDepth);
-    depth = withoutDepth = 0;
+    depth = 0;
 }
 
 void PostChain::Resize(Int2 size)
@@ -85,26 +84,15 @@ void PostChain::Resize(Int2 size)
     glGenTextures(1, &depth);
     glBindTexture(GL_TEXTURE_2D, depth);
     Texture2D(scene.size, GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT, GL_FLOAT, GL_NEAREST);
-    glGenFramebuffers(1, &withoutDepth);
-    glBindFramebuffer(GL_FRAMEBUFFER, withoutDepth);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, scene.color, 0);
     glBindFramebuffer(GL_FRAMEBUFFER, scene.framebuffer);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depth, 0);
+    soft = Make(size / 2);
+    shafts = Make(size / 2);
     // Odd sizes: for those that are powers of two, software drawing compiles its programs anew, which halts the game.
     bright = Make(scene.size / 6 | 1);
     wide = Make(scene.size / 32 | 1);
     glow = Make(bright.size);
     developed = Make(scene.size, true);
-}
-
-const PostChain::Target& PostChain::Effect(int which, bool halfSize)
-{
-    const Int2 size = glm::max(halfSize ? scene.size / 2 : scene.size, Int2{1});
-    if (effects[which].size != size) {
-        Drop(effects[which]);
-        effects[which] = Make(size);
-    }
-    return effects[which];
 }
 
 void PostChain::LaySoft(GpuPrograms& programs, const GpuStore& store, const PictureTiles& parts)
@@ -118,7 +106,7 @@ void PostChain::LaySoft(GpuPrograms& programs, const GpuStore& store, const Pict
         constexpr Int2 Tiles{PictureTiles::Columns, PictureTiles::Rows};
         const Int2 corner = from * scene.size / Tiles, size = to * scene.size / Tiles - corner;
         glScissor(corner.x, corner.y, size.x, size.y);
-        Cover(program, store, {{"Source", Effect(0, true).color}});
+        Cover(program, store, {{"Source", soft.color}});
     });
     glDisable(GL_SCISSOR_TEST);
 }

@@ -2,7 +2,6 @@
 #include "engine/core/Math.h"
 #include "engine/render/PictureTiles.h"
 
-#include <array>
 #include <cstdint>
 
 namespace Engine {
@@ -11,7 +10,7 @@ class GpuPrograms;
 class GpuStore;
 
 /// The pictures between the scene and the screen: the scene's light and depth at its own resolution, half-sized ones for
-/// effects, and the spreading glow of what is bright.
+/// what is soft, and the spreading glow of what is bright.
 class PostChain {
 public:
     struct Target {
@@ -24,12 +23,10 @@ public:
 
     const Target& Scene() const { return scene; }
     uint32_t Depth() const { return depth; }
-    /// The scene without its depth buffer, for who reads that.
-    uint32_t WithoutDepth() const { return withoutDepth; }
-    const Target& Effect(int which, bool halfSize); ///< 0 or 1
+    const Target& Soft() const { return soft; }
+    const Target& Shafts() const { return shafts; } ///< of light, before they are soft
 
-    /// Spreads these parts of the first effect's picture over the scene, blended by its alpha. Leaves the scene bound, with its
-    /// depth.
+    /// Spreads these parts of the soft picture over the scene, blended by its alpha. Leaves the scene bound, with its depth.
     void LaySoft(GpuPrograms& programs, const GpuStore& store, const PictureTiles& parts);
     void Glow(GpuPrograms& programs, const GpuStore& store);
     /// Develops the scene's light into a picture of any size, and leaves that bound.
@@ -40,8 +37,8 @@ private:
     void Drop(Target& target) const;
 
     Target scene;
-    uint32_t depth = 0, withoutDepth = 0;
-    std::array<Target, 2> effects;
+    uint32_t depth = 0;
+    Target soft, shafts;       ///< half as large as the scene
     Target bright, wide, glow; ///< what shines; the same once more, smaller; what both spread
     Target developed;          ///< as the screen shows it, not yet enlarged
 };

@@ -7,9 +7,9 @@
 //: value _VKL_Params 0 0 0 1
 //: value _VKL_Params2 0 1 8 0
 //: value _VKL_Dust 0 0 0 0
-// A spot light's cone in dusty air. Four passes: through the air along each pixel's ray, an average across and one down, and
-// onto the scene. Each pixel takes few steps, but none of the 16 in a square of four by four takes them in the same places:
-// the averages make them one ray of very many steps, without noise.
+// A spot light's cone in dusty air. Two passes: through the air along each pixel's ray, and an average. Each pixel takes few
+// steps, but none of the 16 in a square of four by four takes them in the same places: the average makes them one ray of many
+// steps, without noise.
 #if PASS == 0
 
 const float Share = 0.125; // of the steps that a pixel takes itself
@@ -108,13 +108,9 @@ uniform sampler2D Source;
 
 vec4 Fragment()
 {
-    // Between pixels, a look reads the two or four around it.
-    vec2 pixel = 1.0 / vec2(textureSize(Source, 0));
-#if PASS == 3
-    return vec4(texture(Source, Uv.xy - 0.5 * pixel).rgb, 1.0); // each average lies half a pixel beside its middle
-#else
-    vec2 next = PASS == 1 ? vec2(pixel.x, 0.0) : vec2(0.0, pixel.y);
-    return vec4((texture(Source, Uv.xy - 0.5 * next).rgb + texture(Source, Uv.xy + 1.5 * next).rgb) * 0.5, 1.0);
-#endif
+    // Between pixels, a look reads the four around it.
+    vec2 pixel = 1.0 / vec2(textureSize(Source, 0)), first = Uv.xy - 0.5 * pixel, last = Uv.xy + 1.5 * pixel;
+    return vec4((texture(Source, first).rgb + texture(Source, vec2(last.x, first.y)).rgb +
+                 texture(Source, vec2(first.x, last.y)).rgb + texture(Source, last).rgb) * 0.25, 1.0);
 }
 #endif
