@@ -95,16 +95,30 @@ void CellScene::Describe(FrameDescription& frame, CellPicture& picture)
     MeasureSmall(frame);
     mayMake = MostMade;
     mayCoarsen = MostCoarseAtOnce;
-    sights.resize(frame.views.size());
+    LookAround(frame, picture);
     foregrounds.resize(frame.views.size());
-    for (size_t i = 0; i < frame.views.size(); ++i) {
-        sights[i].Look(air, frame.views[i]);
+    for (size_t i = 0; i < frame.views.size(); ++i)
         Show(frame, static_cast<int>(i), picture);
-    }
     MakeCoarse();
     frame.draws += static_cast<int>(picture.chunks.size());
     for (const BatchRange& run : picture.runs)
         frame.vertices += static_cast<int>(run.end - run.first);
+}
+
+/// What a lamp sees mostly stays as it was, but each frame draws other maps, whose views then have other numbers.
+void CellScene::LookAround(const FrameDescription& frame, const CellPicture& picture)
+{
+    int camera = CellPicture::ShadowMaps;
+    sightOf.clear();
+    for (const ViewDescription& view : frame.views)
+        sightOf.push_back(view.castersOnly ? 0 : camera++);
+    for (int map = 0; map < CellPicture::ShadowMaps; ++map)
+        for (const int view : {picture.shadows[map].standingView, picture.shadows[map].view})
+            if (view >= 0)
+                sightOf[view] = map;
+    sights.resize(camera);
+    for (size_t i = 0; i < frame.views.size(); ++i)
+        sights[sightOf[i]].Look(air, frame.views[i]);
 }
 
 /// By the view that shows most of it, so that it doesn't change to and fro between them.
@@ -241,7 +255,7 @@ void CellScene::AddRuns(const Candidate& seen, CellPicture& picture, CellPicture
 void CellScene::Show(const FrameDescription& frame, int number, CellPicture& picture)
 {
     const ViewDescription& view = frame.views[number];
-    const Sight& sight = sights[number];
+    const Sight& sight = sights[sightOf[number]];
     const bool isParallel = view.projection[2][3] == 0; // a sun's, whose eye would see other sides of what lies far beside it
     const Vec3 lookedAtFrom = isParallel ? view.position - view.forward * 1e5f : view.position;
 

@@ -18,7 +18,7 @@ public:
     static constexpr float FineDistance = 32; ///< metres within which cells have all their lamps
 
     void Describe(FrameDescription& frame, CellPicture& picture);
-    bool Hides(int view, const Bounds& box) const { return !sights[view].Sees(box); }
+    bool Hides(int view, const Bounds& box) const { return !sights[sightOf[view]].Sees(box); }
     bool Covers(int view, const Bounds& box) const { return foregrounds[view].Hides(box); }
     int LampsAt(const Bounds& box, std::span<uint16_t> lamps) const;
 
@@ -59,6 +59,7 @@ private:
     Look Describe(const CellRenderer& grid, CellPicture& picture);
     static uint8_t Facing(const Sight& sight, const CellRenderer::Reaches& reaches, const Mat4& toWorld, Vec3 eye);
     static void AddRuns(const Candidate& seen, CellPicture& picture, CellPicture::Chunk& chunk);
+    void LookAround(const FrameDescription& frame, const CellPicture& picture);
     void Show(const FrameDescription& frame, int view, CellPicture& picture);
     int LevelOf(CellRenderer& grid, CellRenderer::Part& part, float pixels, bool castersOnly);
     void MakeCoarse();
@@ -66,7 +67,8 @@ private:
     AirMap air;
     Lamplight light;
     ShadowPlan shadows;
-    std::vector<Sight> sights;                       ///< of each view
+    std::vector<Sight> sights;                       ///< of each shadow map, then of each camera
+    std::vector<int> sightOf;                        ///< each view's
     std::vector<Foreground> foregrounds;             ///< of each view; empty for shadow maps
     std::unordered_map<uint32_t, Standing> standing; ///< by the renderer's number
     uint32_t frames = 0;
