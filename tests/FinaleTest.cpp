@@ -1,5 +1,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
+#include "engine/physics/LooseBody.h"
+#include "engine/render/CellRenderer.h"
 #include "game/campaign/AnchorSocket.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/MissionController.h"
@@ -95,6 +97,10 @@ TEST(Finale, TheSpireFallsBurstsAndTheEscapeBegins)
     int girders = 0, torn = 0;
     for (const VoxelWorld* piece : hall.root.AllInChildren<VoxelWorld>(true)) {
         girders += VaultPart::Is(*piece, VaultPart::Whole) && piece->IsRetired();
+        if (const auto* body = piece->Object().Get<LooseBody>(); body && body->IsKinematic() && piece->Object().IsActive()) {
+            EXPECT_TRUE(piece->Picture()->castsShadows) << "wreckage at rest";
+            EXPECT_EQ(piece->Picture()->coarser, 1) << "wreckage at rest";
+        }
         if (piece->Object().Name() != "Room Piece")
             continue;
         ++torn;

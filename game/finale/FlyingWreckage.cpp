@@ -55,6 +55,7 @@ void FlyingWreckage::Outshine(Voxels::VoxelWorld& mover)
         return;
     picture->castsShadows = false;
     outshone.emplace_back(*picture);
+    shadowed = false;
 }
 
 int FlyingWreckage::Count(Kind kind) const
@@ -77,7 +78,7 @@ void FlyingWreckage::Step(float seconds, float floor, const NearbyPilot& pilot)
     // All at once: for each of them the lamps above would have their shadows drawn anew.
     const bool allRest =
         std::ranges::all_of(pieces, [](const Piece& piece) { return piece.gone || piece.settled || piece.kind == Kind::Chunk; });
-    if (!allRest || std::exchange(shadowed, true))
+    if (expectsMore || !allRest || std::exchange(shadowed, true))
         return;
     for (const Piece& piece : pieces)
         if (piece.settled && !piece.gone)
@@ -129,6 +130,8 @@ void FlyingWreckage::Settle(Piece& piece, float seconds, float floor)
         return;
     body.SetKinematic(true);
     piece.settled = true;
+    if (CellRenderer* picture = piece.world->Picture())
+        picture->coarser = 1; // from now on one may look at it closely
 }
 
 void FlyingWreckage::Burn(Piece& piece)

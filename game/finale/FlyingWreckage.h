@@ -53,6 +53,7 @@ public:
     void Step(float seconds, float floor, const NearbyPilot& pilot);
 
     Ref<SceneObject> parent;
+    bool expectsMore = true; ///< it comes to rest for good only after the last fall
 
 private:
     void Move(Piece& piece, float seconds, float floor, const NearbyPilot& pilot);

@@ -64,6 +64,7 @@ void FusionCollapse::Finale()
 void FusionCollapse::BurstOpen()
 {
     Burst = true;
+    flying.expectsMore = false;
     burstAt = Age;
     Hits.push_back(Age);
     const Vec3 at = Heap();
