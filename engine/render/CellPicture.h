@@ -19,13 +19,26 @@ struct CellPicture {
     };
     /// Those that light one place, as places in `FrameDescription::lamps`.
     struct Lamps {
-        uint8_t pointCount = 0, spotCount = 0;
+        uint8_t pointCount = 0, spotCount = 0, mapCount = 0;
         std::array<uint16_t, MostPoints> points{};
         std::array<float, MostPoints> shares{};  ///< of each point's light; the rest is in `even`
         Vec3 even{0};                            ///< from all sides alike
-        std::array<uint16_t, MostSpots> spots{}; ///< all that have a direction, suns among them
-        std::array<int8_t, MostSpots> shadows{}; ///< the map of each, or −1
+        std::array<uint16_t, MostSpots> spots{}; ///< all that have a direction, suns among them; first those with shadows
+        std::array<uint8_t, MostSpots> maps{};   ///< of these
         bool operator==(const Lamps&) const = default;
+
+        /// With the map of its shadows, or −1. The weakest may find no room.
+        void AddSpot(uint16_t spot, int map)
+        {
+            if (spotCount == MostSpots)
+                return;
+            const int place = map < 0 ? spotCount : mapCount;
+            std::copy_backward(spots.begin() + place, spots.begin() + spotCount, spots.begin() + spotCount + 1);
+            spots[place] = spot;
+            ++spotCount;
+            if (map >= 0)
+                maps[mapCount++] = static_cast<uint8_t>(map);
+        }
     };
     struct Chunk {
         std::shared_ptr<const CellChunk> faces;

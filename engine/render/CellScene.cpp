@@ -21,9 +21,9 @@ constexpr int MostCoarse = 48;       ///< parts of large grids that get a coarse
 constexpr int MostCoarseAtOnce = 16; ///< that were not seen finer before, and get it before they are drawn
 constexpr int FramesBetweenCoarse = 10; ///< OpenGL takes in new shapes only once it is done with the picture before
 constexpr int FramesAtRest = 20;        ///< that such a part must have stood before: what glows after a shot changes all the time
-constexpr float FarPixels[]{1, 0.5f};   ///< a cell with fewer belongs to a block of two, of four
-constexpr float Slack = 1.15f;          ///< so much larger must a part be to be drawn finer again
-constexpr int ListsAtHand = 24;         ///< of lamps, that may serve the next chunk, too
+constexpr float FarPixels[]{1.4f, 0.5f}; ///< a cell with fewer belongs to a block of two, of four
+constexpr float Slack = 1.15f;           ///< so much larger must a part be to be drawn finer again
+constexpr int ListsAtHand = 24;          ///< of lamps, that may serve the next chunk, too
 constexpr uint8_t AllFaces = (1 << CellChunk::Kinds) - 1;
 
 /// Metres that a grid measures along its second longest edge.
@@ -405,12 +405,7 @@ void CellScene::MakeCoarse()
 CellPicture::Lamps CellScene::Light(const FrameDescription& frame, const Bounds& box, int mostPoints, float deepest) const
 {
     CellPicture::Lamps lamps;
-    const auto addSpot = [&](uint16_t spot) {
-        if (lamps.spotCount < CellPicture::MostSpots) {
-            lamps.shadows[lamps.spotCount] = static_cast<int8_t>(shadows.MapFor(frame.lamps[spot], box));
-            lamps.spots[lamps.spotCount++] = spot;
-        }
-    };
+    const auto addSpot = [&](uint16_t spot) { lamps.AddSpot(spot, shadows.MapFor(frame.lamps[spot], box)); };
     for (const uint16_t sun : suns)
         addSpot(sun);
     Lamplight::Choice choice = light.Choose(box, mostPoints, CellPicture::MostSpots, deepest);
@@ -448,12 +443,11 @@ uint32_t CellScene::WithoutDark(uint32_t lamps, const Candidate& lit, CellPictur
 {
     const CellPicture::Lamps all = picture.lamps[lamps];
     CellPicture::Lamps left = all;
-    left.spotCount = 0, left.spots = {}, left.shadows = {};
+    left.spotCount = left.mapCount = 0, left.spots = {}, left.maps = {};
     for (int i = 0; i < all.spotCount; ++i)
-        if (all.shadows[i] < 0 || shadows.IsReached(all.shadows[i], lit.surface, picture.bodies[lit.body].toWorld)) {
-            left.shadows[left.spotCount] = all.shadows[i];
-            left.spots[left.spotCount++] = all.spots[i];
-        }
+        if (const int map = i < all.mapCount ? all.maps[i] : -1;
+            map < 0 || shadows.IsReached(map, lit.surface, picture.bodies[lit.body].toWorld))
+            left.AddSpot(all.spots[i], map);
     return left.spotCount == all.spotCount ? lamps : PlaceOf(left, picture.lamps);
 }
 

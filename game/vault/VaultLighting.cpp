@@ -15,7 +15,9 @@ using FX::GodRayVolume;
 /// Lets the lamp's cone show. Through 170 m of the usual haze one would see nothing else.
 SpotLight& InThinAir(SpotLight& key, float density)
 {
-    FX::VolumetricKeyLight::Attach(&key)->density = density;
+    FX::VolumetricKeyLight& cone = *FX::VolumetricKeyLight::Attach(&key);
+    cone.density = density;
+    cone.steps = 28; // through air as thin as this twice as many look the same
     return key;
 }
 

@@ -19,17 +19,20 @@ constexpr uint32_t FirstFlush = 12000, FlushStep = 36000; ///< indices
 struct Recipe {
     CellChunk::Kind kind;
     int points, spots;
+    int maps;           ///< for the shadows of so many of the spots: looking one up costs more than a spot's light
     bool dense = false; ///< many corners for few pixels, which therefore look the lamps up themselves
 };
 using enum CellChunk::Kind;
 // clang-format off
 constexpr Recipe Cookbook[] = { // the first that serves is taken
-    {Plain, 1, 0, true}, {Plain, 1, 1, true}, {Plain, 1, 2, true}, // open ground under a sun, beyond the headlight and within it
-    {Plain, 2, 0, true}, {Plain, 4, 0, true}, {Plain, 4, 1, true}, {Plain, 4, 2, true}, {Plain, 8, 1, true}, {Plain, 8, 4, true},
-    {Plain, 1, 2}, {Plain, 4, 0}, {Plain, 6, 0}, {Plain, 8, 0}, {Plain, 4, 1}, {Plain, 6, 1}, {Plain, 8, 1}, {Plain, 4, 2},
-    {Plain, 8, 2}, {Plain, 8, 4},
-    {Hot, 8, 4, true}, {Hot, 4, 1}, {Hot, 6, 1}, {Hot, 8, 1}, {Hot, 8, 4},
-    {Special, 8, 1, true}, {Special, 8, 4, true}, {Special, 6, 1}, {Special, 8, 2}, {Special, 8, 4}};
+    {Plain, 1, 0, 0, true}, {Plain, 1, 1, 1, true}, {Plain, 1, 2, 2, true}, // open ground under a sun, beyond the headlight and within it
+    {Plain, 2, 0, 0, true}, {Plain, 4, 0, 0, true}, {Plain, 4, 1, 1, true}, {Plain, 4, 2, 2, true}, {Plain, 4, 4, 1, true},
+    {Plain, 8, 1, 1, true}, {Plain, 8, 4, 4, true},
+    {Plain, 1, 2, 2}, {Plain, 4, 0, 0}, {Plain, 6, 0, 0}, {Plain, 8, 0, 0}, {Plain, 4, 1, 1}, {Plain, 6, 1, 1}, {Plain, 8, 1, 1},
+    {Plain, 4, 2, 2}, {Plain, 4, 4, 1}, {Plain, 8, 2, 2}, {Plain, 8, 4, 4},
+    {Hot, 8, 4, 4, true}, {Hot, 4, 1, 1}, {Hot, 6, 1, 1}, {Hot, 8, 1, 1}, {Hot, 8, 4, 4},
+    {Special, 4, 1, 1, true}, {Special, 8, 1, 1, true}, {Special, 4, 4, 1, true}, {Special, 8, 4, 4, true},
+    {Special, 6, 1, 1}, {Special, 8, 2, 2}, {Special, 4, 4, 1}, {Special, 8, 4, 4}};
 // clang-format on
 constexpr const char* Defines[] = {"#define PLAIN\n", "#define PLAIN\n#define HOT\n", ""};
 
@@ -37,7 +40,7 @@ int RecipeFor(CellChunk::Kind kind, bool dense, const CellPicture::Lamps& lamps)
 {
     const auto serves = [&](const Recipe& recipe) {
         return recipe.kind == kind && recipe.dense == dense && recipe.points >= lamps.pointCount &&
-               recipe.spots >= lamps.spotCount;
+               recipe.spots >= lamps.spotCount && recipe.maps >= lamps.mapCount;
     };
     return static_cast<int>(std::find_if(std::begin(Cookbook), std::end(Cookbook), serves) - Cookbook);
 }
@@ -71,7 +74,7 @@ void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame)
     for (auto& [use, set] : programs) {
         if (frame.awaitsShadows)
             programs.try_emplace({use.first, true});
-        if (std::string now = Whens(*use.first, frame, use.second); now != set.whens)
+        if (std::string now = GraphicsDevice::Whens(*use.first, frame); now != set.whens)
             set = {std::move(now)};
     }
 
@@ -136,25 +139,21 @@ void CellPainter::DrawCasters(int view, const CellPicture& picture, const FrameD
     device->DrawDepth(frame, view);
 }
 
-std::string CellPainter::Whens(const ShaderFile& shader, const FrameDescription& frame, bool shadows) const
-{
-    return GraphicsDevice::Whens(shader, frame) + (shadows ? "#define SHADOWS\n" : "");
-}
-
 const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const FrameDescription& frame, int number, bool shadows)
 {
     static_assert(std::size(Cookbook) == Recipes && Cookbook[Recipes - 1].points == CellPicture::MostPoints &&
-                  Cookbook[Recipes - 1].spots == CellPicture::MostSpots);
+                  Cookbook[Recipes - 1].spots == CellPicture::MostSpots && Cookbook[Recipes - 1].maps == CellPicture::MostSpots);
     const auto [set, isNew] = programs.try_emplace({&shader, shadows});
     if (isNew)
-        set->second.whens = Whens(shader, frame, shadows);
+        set->second.whens = GraphicsDevice::Whens(shader, frame);
     Program& made = set->second.made[number];
     if (made.program)
         return made;
     const Recipe& recipe = Cookbook[number];
-    made.program = &device->Program(shader, fmt::format("{}#define CELLS\n{}{}#define POINTS {}\n#define SPOTS {}\n",
-                                                        set->second.whens, Defines[recipe.kind],
-                                                        recipe.dense ? "#define DENSE\n" : "", recipe.points, recipe.spots));
+    made.program =
+        &device->Program(shader, fmt::format("{}#define CELLS\n{}{}#define POINTS {}\n#define SPOTS {}\n#define MAPS {}\n",
+                                             set->second.whens, Defines[recipe.kind], recipe.dense ? "#define DENSE\n" : "",
+                                             recipe.points, recipe.spots, shadows ? recipe.maps : 0));
     made.pose = made.program->Uniform("CellPose");
     made.values = made.program->Uniform("Values");
     made.points = made.program->Uniform("PointLamps");
@@ -233,21 +232,21 @@ struct CellPainter::Pen {
         if (recipe.spots)
             glUniform4fv(program->spots, recipe.spots * 3, &spots[0].x);
         if (program->shadows >= 0)
-            Shade(by, recipe.spots);
+            Shade(by, recipe.maps);
     }
 
-    void Shade(const CellPicture::Lamps& by, int spots)
+    void Shade(const CellPicture::Lamps& by, int maps)
     {
         std::array<Mat4, CellPicture::MostSpots> toMap{};
         Vec4 layers{-1}, offsets{0};
-        for (int i = 0; i < by.spotCount; ++i)
-            if (by.shadows[i] >= 0) {
-                static const Mat4 toTexture = glm::scale(glm::translate(Mat4{1}, Vec3(0.5f, 0.5f, 0)), Vec3(0.5f, 0.5f, 1));
-                toMap[i] = glm::translate(toTexture * picture.shadows[by.shadows[i]].toMap, frame.views[view].position);
-                layers[i] = by.shadows[i];
-                offsets[i] = picture.shadows[by.shadows[i]].offset;
-            }
-        glUniformMatrix4fv(program->shadows, spots, GL_FALSE, &toMap[0][0].x);
+        for (int i = 0; i < by.mapCount; ++i) {
+            static const Mat4 toTexture = glm::scale(glm::translate(Mat4{1}, Vec3(0.5f, 0.5f, 0)), Vec3(0.5f, 0.5f, 1));
+            const CellPicture::Shadow& shadow = picture.shadows[by.maps[i]];
+            toMap[i] = glm::translate(toTexture * shadow.toMap, frame.views[view].position);
+            layers[i] = by.maps[i];
+            offsets[i] = shadow.offset;
+        }
+        glUniformMatrix4fv(program->shadows, maps, GL_FALSE, &toMap[0][0].x);
         glUniform4fv(program->layers, 1, &layers.x);
         glUniform4fv(program->offsets, 1, &offsets.x);
     }
@@ -263,7 +262,7 @@ void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame
             const CellChunk::Kind program = isSpecial(faces) ? Special : faces; // the former shows all that the others do
             if (chunk.runs[faces] == chunk.runs[faces + 1] || (faces == Special && isSpecial(Plain)))
                 continue;
-            constexpr uint32_t Turns[] = {1, 0, 2}; // what is hot is mostly near, and hides the rest
+            constexpr uint32_t Turns[] = {2, 0, 1}; // what is hot is mostly near; what is special hides the plain faces below it
             // Near chunks hide far ones and come first. Farther away their order matters less than the number of calls.
             const uint32_t stretch = Turns[program] * 32 + std::bit_width(i - range.first);
             const bool dense = chunk.dense && device->DrawsOnProcessor();

@@ -19,7 +19,7 @@ public:
     void Draw(const CellPicture& picture, const FrameDescription& frame, int view);
     void PrepareNext(CellPicture& picture, const FrameDescription& frame);
 
-    static constexpr int Recipes = 29;
+    static constexpr int Recipes = 34;
     /// Has a recipe's program compiled.
     void DrawNothing(const ShaderFile& shader, const FrameDescription& frame, int view, int recipe, bool shadows);
 
@@ -51,7 +51,6 @@ private:
     };
     struct Pen;
 
-    std::string Whens(const ShaderFile& shader, const FrameDescription& frame, bool shadows) const;
     void DrawShadows(const CellPicture& picture, const FrameDescription& frame, bool mayWait);
     void DrawCasters(int view, const CellPicture& picture, const FrameDescription& frame);
     void Join(const CellPicture& picture);
