@@ -127,6 +127,16 @@ TEST_F(Hub, AGateLeadsIntoItsSectorAndBackAndTheNextDroneWaitsInTheNextPlace)
     EXPECT_LT(glm::distance(Pilot()->Pose().Position(), Monuments::Dropship::SlotAt(21, true).position), 0.1f);
 }
 
+TEST_F(Hub, NobodySinksBelowTheCraterFromOutside)
+{
+    Enter();
+    for (const Vec3 outside : {Vec3{150, 30, 0}, Vec3{0, 30, -150}, Vec3{-150, 30, 150}}) {
+        Pilot()->Get<Flight::ShipFlightController>()->ResetPose(outside, NoTurn);
+        play.Hold(Key::Q, 2);
+        EXPECT_GT(Pilot()->Pose().Position().y, 23) << outside.x << ' ' << outside.z;
+    }
+}
+
 TEST_F(Hub, KeepsItsHazeWhenItIsBuiltAgain)
 {
     Enter();

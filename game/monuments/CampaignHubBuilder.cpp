@@ -1,5 +1,6 @@
 #include "game/monuments/CampaignHubBuilder.h"
 
+#include "engine/physics/BoxCollider.h"
 #include "engine/render/Light.h"
 #include "game/building/BuildingKit.h"
 #include "game/campaign/CampaignSpawnPoint.h"
@@ -83,6 +84,19 @@ void BuildCrater(SceneObject& root, int seed, int style)
     ground.RebuildDirtyNow();
 }
 
+/// The sky shows a plain around the crater. One can land there: who could sink into it would see the crater hang overhead.
+void BuildPlain(SceneObject& root)
+{
+    constexpr float Height = 24, Depth = 100, Reach = 4000; // metres; as high as `DuskSky` shows it, and the rim ends
+    constexpr float Edge = -BlockyCrater::Origin.x, Width = Reach - Edge;
+    SceneObject& plain = SceneObject::Create("Plain", root);
+    for (const float side : {-1.0f, 1.0f}) {
+        const float middle = side * (Edge + Width / 2), below = Height - Depth / 2;
+        plain.Add<BoxCollider>().Set({middle, below, 0}, {Width, Depth, 2 * Reach});
+        plain.Add<BoxCollider>().Set({0, below, middle}, {2 * Edge, Depth, Width});
+    }
+}
+
 /// Stands open once all sectors of the planet are cleared.
 void BuildLaunchGate(SceneObject& root, int planet, bool uncharted)
 {
@@ -107,6 +121,7 @@ void CampaignHubBuilder::BuildAll(SceneObject& root, const LevelOrder& order)
 
     BuildAir(root, Evenings[planet - 1]);
     BuildCrater(root, order.seed + uncharted % 9973 + 313 * (planet - 1), planet - 1);
+    BuildPlain(root);
     Dropship::Build(root, lost);
 
     HubBunkers::State bunkers{.planet = planet, .uncharted = uncharted != 0};

@@ -4,7 +4,7 @@
 // The sky of a low sun: the haze of the horizon, which warms toward the sun, thins out into a night that has begun overhead.
 // Long thin clouds catch the last light from below. A plain of terraced rock lies below the horizon, for who flies over the rim
 // of the hub's crater.
-const float PlainHeight = 20.0, TileSize = 2.0; // metres; as high as the rim ends
+const float PlainHeight = 24.0, TileSize = 2.0; // metres; the hub's builder makes it solid
 
 /// A sine to a thousandth: five exact ones for every pixel cost a processor a quarter of this sky.
 float Wave(float at)
@@ -21,7 +21,7 @@ float Terrace(vec2 tile)
 
 vec3 Plain(vec3 way, vec3 horizon)
 {
-    float far = max(Eye.y - PlainHeight, 4.0) / -way.y, near = exp2(-far * 0.005);
+    float far = max(Eye.y - PlainHeight, 0.3) / -way.y, near = exp2(-far * 0.005);
     vec2 tile = floor((Eye.xz + way.xz * far) / TileSize);
     float grain = fract(Wave(dot(tile, vec2(12.9898, 78.233))) * 43758.5453), level = Terrace(tile);
     float edge = clamp(level - Terrace(tile + sign(_KvnSunDir.xz)), 0.0, 1.0); // its side lies in the sun
