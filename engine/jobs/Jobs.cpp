@@ -37,7 +37,8 @@ namespace {
 tbb::task_arena& Arena(Jobs::Priority priority)
 {
     static tbb::task_arena normal(tbb::task_arena::automatic, 1, tbb::task_arena::priority::normal);
-    static tbb::task_arena background(std::max(1, Jobs::Workers() / 2), 0, tbb::task_arena::priority::low);
+    // Few: the system knows nothing of our priorities, and without a graphics card all cores draw.
+    static tbb::task_arena background(std::max(1, Jobs::Workers() / 4), 0, tbb::task_arena::priority::low);
     return priority == Jobs::Priority::Normal ? normal : background;
 }
 
