@@ -117,8 +117,13 @@ void CellScene::LookAround(const FrameDescription& frame, const CellPicture& pic
             if (view >= 0)
                 sightOf[view] = map;
     sights.resize(camera);
+    std::vector<const ViewDescription*> looking(camera);
     for (size_t i = 0; i < frame.views.size(); ++i)
-        sights[sightOf[i]].Look(air, frame.views[i]);
+        looking[sightOf[i]] = &frame.views[i]; // both views of a map look the same way
+    Jobs::For(camera, 1, [&](int i) {
+        if (looking[i])
+            sights[i].Look(air, *looking[i]);
+    });
 }
 
 /// By the view that shows most of it, so that it doesn't change to and fro between them.

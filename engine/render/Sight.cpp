@@ -23,13 +23,18 @@ void Sight::Look(const AirMap& through, const ViewDescription& view)
     all = !air->Contains(start) || air->IsSolid(view.position);
     if (all)
         return;
+    // Who draws only a part of a shadow map now may draw another one next, and nothing is looked at again for that.
+    ViewDescription whole = view;
+    const Mat4 rows = glm::transpose(view.viewProjection);
+    for (int side = 0; side < 4; ++side)
+        whole.planes[side] = rows[3] + rows[side / 2] * (side % 2 ? -1.0f : 1.0f);
     seen.assign(air->Count(), Nothing);
     corner = view.viewProjection * Vec4(air->Corner(Int3{0}), 1);
     for (int axis = 0; axis < 3; ++axis)
         steps[axis] = view.viewProjection[axis] * AirMap::FineSize;
     Mark(air->Number(start), Air);
     for (int i = 0; i < 8; ++i)
-        Sweep(view, start, {i & 1 ? -1 : 1, i & 2 ? -1 : 1, i & 4 ? -1 : 1});
+        Sweep(whole, start, {i & 1 ? -1 : 1, i & 2 ? -1 : 1, i & 4 ? -1 : 1});
 }
 
 int Sight::BlocksSeen() const
