@@ -302,6 +302,7 @@ TEST(KeyLight, ShowsItsConeAsBrightAsItsLampBurns)
     VolumetricKeyLight& key = *VolumetricKeyLight::Attach(lamp);
     EXPECT_EQ(VolumetricKeyLight::Attach(lamp), &key);
     key.density = 0.1f;
+    key.dustAmount = 0; // which drifts from frame to frame
     const int full = brightness();
     EXPECT_GT(full, dark + 20);
     MeshRenderer& lid = scene.Box({0, 7, 10}, {9, 0.2f, 9}, {0, 0, 0, 1});
