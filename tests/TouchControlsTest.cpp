@@ -133,12 +133,13 @@ TEST_F(Touch, FiresByItselfAtADroneInTheSights)
     Camera& eye = SceneObject::Create("Eye").Add<Camera>();
     eye.main = true;
     SceneObject& drone = SceneObject::Create("Drone");
-    drone.Add<Gameplay::VoxelDroneAI>().bodyRadius = 0.8f;
+    auto& ai = drone.Add<Gameplay::VoxelDroneAI>();
+    ai.bodyRadius = 0.8f;
     play.Frame();
     const std::pair<Vec3, bool> cases[] = {
         {{0, 0, 80}, false}, {{1.5f, 0, 30}, true}, {{3, 0, 30}, false}, {{0, 0, -5}, false}, {{0, 0, 30}, true}};
     for (const auto& [at, seen] : cases) {
-        drone.Pose().SetPosition(at);
+        drone.Pose().SetPosition(at - ai.centerLocal); // a body's own place is its corner, far off where it is large
         EXPECT_EQ(controls->EnemyInSights(), seen) << at.x << ' ' << at.z;
     }
     SceneObject& wall = SceneObject::Create("Wall");

@@ -251,7 +251,7 @@ bool TouchControls::EnemyInSights() const
     return std::ranges::any_of(Gameplay::VoxelDroneAI::Active, [&](const Ref<Gameplay::VoxelDroneAI>& drone) {
         if (!drone)
             return false;
-        const Vec3 at = drone->Pose().Position(), way = at - from;
+        const Vec3 at = drone->Center(), way = at - from;
         const float ahead = glm::dot(way, forward);
         return ahead >= 1 && ahead <= autoFireRange && glm::length(way - forward * ahead) <= drone->bodyRadius + autoFireSlack &&
                !Physics::Line(from, at, KorvaneLayers::WallMask);
