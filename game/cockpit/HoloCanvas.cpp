@@ -277,35 +277,46 @@ void HoloCanvas::SpreadGlow()
 
 // ---- The finished frame -------------------------------------------------------------------------------------------------
 
-/// Cuts the triangles along the bands and shifts what lies in one. Drawing all of it once more for each band, as one would
-/// on a graphics card, costs 5 ms a band without one.
-void HoloCanvas::Tear(Drawing& drawing) const
-{
-    if (bands.empty())
-        return;
-    std::vector<uint32_t> whole;
-    whole.swap(drawing.tris);
-    std::vector<Vertex> shape, cut;
-    const auto keep = [&](float y, float side) { // the part of the shape on one side of a height
-        cut.clear();
-        for (size_t i = 0; i < shape.size(); ++i) {
-            const Vertex &a = shape[i], &b = shape[(i + 1) % shape.size()];
-            const float overA = (a.at.y - y) * side, overB = (b.at.y - y) * side;
-            if (overA >= 0)
-                cut.push_back(a);
-            if ((overA < 0) != (overB < 0)) {
-                const float t = overA / (overA - overB);
-                cut.push_back({glm::mix(a.at, b.at, t), glm::mix(a.color, b.color, t), glm::mix(a.shape, b.shape, t), a.reach});
-            }
+/// Cuts a drawing's triangles along the bands and shifts what lies in one. Drawing all of it once more for each band, as one
+/// would on a graphics card, costs 5 ms a band without one.
+class HoloCanvas::Tear {
+public:
+    Tear(Drawing& drawing, std::span<const Vec3> bands) : drawing(drawing), bands(bands)
+    {
+        whole.swap(drawing.tris);
+        for (size_t i = 0; i < whole.size(); i += 3)
+            Cut(i);
+    }
+
+private:
+    void Cut(size_t triangle)
+    {
+        const auto height = [&](size_t corner) { return drawing.vertices[whole[triangle + corner]].at.y; };
+        const auto [bottom, top] = std::minmax({height(0), height(1), height(2)});
+        float from = top; // what is not yet drawn begins here
+        for (const Vec3 band : bands) {
+            const float begin = 1 - 2 * band.x, end = 1 - 2 * band.y;
+            if (begin <= bottom || end >= top)
+                continue;
+            if (from > begin)
+                Add(triangle, from, begin, 0);
+            Add(triangle, begin, end, band.z);
+            from = end;
         }
-        shape.swap(cut);
-    };
-    const auto cutOut = [&](size_t triangle, float top, float bottom, float shift) {
+        if (from == top)
+            drawing.tris.insert(drawing.tris.end(), {whole[triangle], whole[triangle + 1], whole[triangle + 2]});
+        else if (from > bottom)
+            Add(triangle, from, bottom, 0);
+    }
+
+    /// Its part between two heights.
+    void Add(size_t triangle, float top, float bottom, float shift)
+    {
         shape.clear();
         for (size_t corner = 0; corner < 3; ++corner)
             shape.push_back(drawing.vertices[whole[triangle + corner]]);
-        keep(top, -1);
-        keep(bottom, 1);
+        Keep(top, -1);
+        Keep(bottom, 1);
         const auto first = static_cast<uint32_t>(drawing.vertices.size());
         for (Vertex& vertex : shape) {
             vertex.at.x += 2 * shift;
@@ -313,27 +324,30 @@ void HoloCanvas::Tear(Drawing& drawing) const
         }
         for (uint32_t i = 2; i < shape.size(); ++i)
             drawing.tris.insert(drawing.tris.end(), {first, first + i - 1, first + i});
-    };
-    for (size_t i = 0; i < whole.size(); i += 3) {
-        const float a = drawing.vertices[whole[i]].at.y, b = drawing.vertices[whole[i + 1]].at.y,
-                    c = drawing.vertices[whole[i + 2]].at.y;
-        const float top = std::max({a, b, c}), bottom = std::min({a, b, c});
-        float from = top; // what is not yet drawn begins here
-        for (size_t band = 0; band < std::min(bands.size(), MaxBands); ++band) {
-            const float begin = 1 - 2 * bands[band].x, end = 1 - 2 * bands[band].y;
-            if (begin <= bottom || end >= top)
-                continue;
-            if (from > begin)
-                cutOut(i, from, begin, 0);
-            cutOut(i, begin, end, bands[band].z);
-            from = end;
-        }
-        if (from == top)
-            drawing.tris.insert(drawing.tris.end(), {whole[i], whole[i + 1], whole[i + 2]});
-        else if (from > bottom)
-            cutOut(i, from, bottom, 0);
     }
-}
+
+    /// What of the shape lies above a height (`side` 1) or below it (−1).
+    void Keep(float y, float side)
+    {
+        kept.clear();
+        for (size_t i = 0; i < shape.size(); ++i) {
+            const Vertex &a = shape[i], &b = shape[(i + 1) % shape.size()];
+            const float overA = (a.at.y - y) * side, overB = (b.at.y - y) * side;
+            if (overA >= 0)
+                kept.push_back(a);
+            if ((overA < 0) != (overB < 0)) {
+                const float t = overA / (overA - overB);
+                kept.push_back({glm::mix(a.at, b.at, t), glm::mix(a.color, b.color, t), glm::mix(a.shape, b.shape, t), a.reach});
+            }
+        }
+        shape.swap(kept);
+    }
+
+    Drawing& drawing;
+    std::span<const Vec3> bands;
+    std::vector<uint32_t> whole; ///< the corners of all triangles, as they were
+    std::vector<Vertex> shape, kept;
+};
 
 void HoloCanvas::Show(Drawing& drawing)
 {
@@ -345,7 +359,8 @@ void HoloCanvas::Show(Drawing& drawing)
                                              {Attribute::Uv1, Type::Float1, offsetof(Vertex, reach)}};
     if (drawing.tris.empty())
         return;
-    Tear(drawing);
+    if (!bands.empty())
+        Tear(drawing, std::span(bands).first(std::min(bands.size(), MaxBands)));
     drawing.mesh->SetVertices(Layout, std::span<const Vertex>(drawing.vertices));
     drawing.mesh->SetIndices(drawing.tris);
     RenderWorld::The().DrawMesh(drawing.mesh, drawing.material, Mat4{1}, {}, cam.Get());

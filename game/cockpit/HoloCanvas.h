@@ -103,15 +103,15 @@ private:
         std::vector<Vertex> vertices;
         std::vector<uint32_t> tris;
     };
-    static Color Mix(Color a, Color b, float alpha);
+    class Tear;
 
+    static Color Mix(Color a, Color b, float alpha);
     uint32_t Add(Drawing& to, Vec2 px, Color c, Vec2 ab, Kind kind, float reach = 0);
     uint32_t AddInk(Vec2 px, Color c, Vec2 ab, Kind kind, Layer l, float reach = 0);
     static void Quad(Drawing& to, uint32_t a, uint32_t b, uint32_t c, uint32_t d);
     void Smoke(Vec2 middle, Vec2 half, float alpha, Layer l);
     void Write(Layer map, Layer owner, float u, float v, std::string_view s, float size, float pixels, Color c);
     void SpreadGlow();
-    void Tear(Drawing& drawing) const;
     void Show(Drawing& drawing);
 
     Drawing ink, glow, map;
