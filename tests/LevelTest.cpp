@@ -389,6 +389,8 @@ TEST(Level, TestWarpsWorkOnlyWhenUnlocked)
     EXPECT_EQ(Scenes::Active(), "CampaignFusionCore");
     level.Press(Key::F4);
     EXPECT_EQ(Scenes::Active(), "CampaignFacility");
+    const auto* core = FindFirst<ReactorCore>();
+    EXPECT_TRUE(core && glm::distance(level.At(), core->Center()) < 25) << "it sleeps while nobody is near";
     Korvane::Monuments::CampaignHubBuilder::UnlockAllDoorsForTesting = false;
 }
 

@@ -37,6 +37,9 @@ constexpr float OverlaySeconds = 1; // before the end may be dismissed with the 
 int NewLevelSeed() { return EffectRandom().Range(1, 2147483647); }
 int NextOfThree(int number) { return number % 3 + 1; }
 
+/// Also one that sleeps, since nobody is near.
+const ReactorCore* CoreOf(const SceneObject* level) { return level ? level->GetInChildren<ReactorCore>(true) : nullptr; }
+
 } // namespace
 
 bool SandboxBootstrap::cpuRoomWanted = false;
@@ -258,7 +261,7 @@ void SandboxBootstrap::WarpToCpuRoom()
         run.Notify(fmt::format("TEST WARP · SECTOR {:02} CPU ROOM", run.activeSector), ExitPortal::Green);
     };
     if (layout == Layout::CampaignFacility) {
-        const auto* core = FindFirst<ReactorCore>();
+        const ReactorCore* core = CoreOf(Root());
         const bool done =
             !core || core->IsDestroyed || (player && glm::distance(player->Pose().Position(), core->Center()) < AlreadyThere);
         if (!done && GoToCpuRoom())
@@ -276,7 +279,7 @@ bool SandboxBootstrap::GoToCpuRoom()
 {
     constexpr float Away = 17, DropAtMost = 40, AboveFloor = 5, Clearance = 1.5f;
     constexpr float OwnBody = 9; // hits this near the centre are the core itself
-    const auto* core = FindFirst<ReactorCore>();
+    const ReactorCore* core = CoreOf(Root());
     if (!player)
         player = FindPlayer();
     if (!core || !player)
@@ -284,6 +287,8 @@ bool SandboxBootstrap::GoToCpuRoom()
 
     const QueryFilter structure = KorvaneLayers::StructureMask;
     const Vec3 centre = core->Center();
+    if (auto* sectors = FindFirst<SectorManager>())
+        sectors->RefreshNow(centre); // or the pilot would be put into what still sleeps there
     for (int i = 0; i < 16; ++i) {
         const float bearing = glm::radians((i % 4) * 90 + (i / 4) * 22.5f);
         const Vec3 over = centre + Away * Vec3{std::sin(bearing), 0, std::cos(bearing)};
@@ -297,8 +302,6 @@ bool SandboxBootstrap::GoToCpuRoom()
         if (between && glm::distance(between.point, centre) > OwnBody)
             continue;
         MovePlayer(point, LookRotation(toCore));
-        if (auto* sectors = FindFirst<SectorManager>())
-            sectors->RefreshNow(point);
         return true;
     }
     return false;
