@@ -301,6 +301,29 @@ TEST(Component, RoutinesWaitForTimeAndEndWithTheirObject)
     EXPECT_EQ(step, 3);
 }
 
+TEST(Component, OutlivesWhatItsRoutinesHold)
+{
+    static bool exists;
+    class Owner : public Component {
+    public:
+        Owner() { exists = true; }
+        ~Owner() override { exists = false; }
+        Routine Wait()
+        {
+            struct Held {
+                ~Held() { EXPECT_TRUE(exists); }
+            } held;
+            co_await Seconds(100);
+        }
+    };
+    Play play;
+    Owner& owner = SceneObject::Create("Test").Add<Owner>();
+    owner.Run(owner.Wait());
+    owner.Object().Destroy();
+    play.Frame();
+    EXPECT_FALSE(exists);
+}
+
 TEST(Frame, GoesOnWhateverItsListenersThrow)
 {
     Play play;

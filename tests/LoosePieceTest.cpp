@@ -256,6 +256,16 @@ TEST(LoosePiece, CarriesCellsOfTwoSizesAndABoxAsOneBody)
     EXPECT_GT(body.Position().y, 2);
 }
 
+TEST(LoosePiece, FallsBeforeItsCellsAreThere)
+{
+    Play play;
+    SceneObject& object = SceneObject::Create("Piece");
+    object.Add<CellCollider>();
+    object.Add<LooseBody>();
+    play.Seconds(0.5f);
+    EXPECT_LT(object.Pose().Position().y, -1);
+}
+
 TEST(LoosePiece, GetsAPartBackThatWasSwitchedOff)
 {
     Play play;

@@ -186,4 +186,11 @@ TEST_F(SettingsFile, NeverPutsOlderProgressOverNewer)
     store(5);
     Settings::Open(file);
     EXPECT_EQ(Settings::GetInt("Planet"), 5) << "whoever starts from the newest goes on from there";
+
+    const int count = Settings::GetInt("Count");
+    {
+        const Settings::Together unchanged("Count");
+    }
+    Settings::SetInt("Volume", 6);
+    EXPECT_EQ(Settings::GetInt("Count"), count) << "nothing of it was stored";
 }

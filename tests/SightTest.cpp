@@ -193,6 +193,26 @@ TEST(Sight, AThinWallHidesHalfOfAVastHall)
     EXPECT_FALSE(sight.Sees(Bounds::Around({100, 90, 50}, Vec3(1)))) << "beside what the hole shows";
 }
 
+TEST(Sight, SeesALevelAsIfItWereTheFirst)
+{
+    Rock before({96, 64, 96}, 0.25f, glm::translate(Mat4(1), Vec3(-21.75f, 0.5f, 3))), rock({96, 64, 96}, 0.25f, Mat4(1));
+    for (Rock* one : {&before, &rock}) {
+        one->Dig({16, 16, 16}, {79, 47, 79}); // whole blocks of 4 m
+        one->Renew();
+    }
+    const auto look = [](AirMap& air, const Rock& at) {
+        const int wall = air.Add(at.grid, at.cellSize, at.toWorld);
+        air.Refresh();
+        Sight sight;
+        sight.Look(air, LookAlong(at.PlaceOf({20, 32, 48}), Right));
+        air.Remove(wall);
+        return sight.BlocksSeen();
+    };
+    AirMap fresh, used;
+    look(used, before);
+    EXPECT_EQ(look(used, rock), look(fresh, rock));
+}
+
 TEST(Lamplight, FlowsThroughAirAndNoticesNewWays)
 {
     // Two rooms of 8 m, eight metres of rock between them.

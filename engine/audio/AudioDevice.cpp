@@ -1,7 +1,10 @@
 #include "engine/audio/AudioDevice.h"
 
 #include "engine/audio/Soundscape.h"
+#include "engine/core/Log.h"
 #include "engine/core/Time.h"
+
+#include <future>
 
 namespace Engine::AudioDevice {
 namespace {
@@ -9,6 +12,30 @@ namespace {
 std::vector<float> heard;
 double due = 0; ///< samples that a headless mixer still owes
 bool recording = false;
+
+bool lost = false;                           ///< the card that the game was heard through
+std::future<std::shared_ptr<Mixer>> opening; ///< in its place
+double nextTry = 0;                          ///< real seconds
+
+/// Who unplugs a headset, or whose sound server starts anew, flies on in silence and hears the game again as soon as that can be.
+void KeepHearing(Soundscape& scape)
+{
+    constexpr double Pause = 1; // seconds between two tries, which take so long that no frame waits for them
+    if (scape.mixer && scape.mixer->IsGone()) {
+        scape.FallSilent();
+        lost = true;
+        Log::Warning("The sound card is gone.");
+    }
+    if (!lost)
+        return;
+    if (!opening.valid() && Time::Real() >= nextTry)
+        opening = std::async(std::launch::async, Mixer::OnCard);
+    if (!opening.valid() || opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+        return;
+    scape.mixer = opening.get();
+    lost = !scape.mixer;
+    nextTry = Time::Real() + Pause;
+}
 
 } // namespace
 
@@ -18,11 +45,14 @@ void Open(bool headless)
     scape.paused = false;
     scape.volume = 1;
     scape.mixer = headless ? nullptr : Mixer::OnCard();
+    if (!headless && !scape.mixer)
+        Log::Warning("No sound card: the game plays in silence.");
 }
 
 void Update()
 {
     Soundscape& scape = Soundscape::The();
+    KeepHearing(scape);
     scape.Update(Time::UnscaledDelta());
     if (!recording)
         return;
@@ -33,8 +63,9 @@ void Update()
 
 void Close()
 {
+    opening = {};
     Soundscape::The().mixer = nullptr;
-    recording = false;
+    recording = lost = false;
     heard.clear();
 }
 

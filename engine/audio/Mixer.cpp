@@ -77,10 +77,8 @@ std::shared_ptr<Mixer> Mixer::OnCard()
         const QuietErrors quiet;
         opened->device = alcOpenDevice(nullptr);
     }
-    if (!opened->Begin({ALC_FREQUENCY, Rate, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0})) {
-        Log::Warning("No sound card: the game plays in silence.");
+    if (!opened->Begin({ALC_FREQUENCY, Rate, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0}))
         return nullptr;
-    }
     return std::shared_ptr<Mixer>(new Mixer(std::move(opened)));
 }
 
@@ -106,6 +104,13 @@ Mixer::~Mixer()
     feeder = {};
     for (const Leaving& voice : leaving)
         Remove(voice);
+}
+
+bool Mixer::IsGone() const
+{
+    ALCint connected = 1;
+    alcGetIntegerv(device->device, ALC_CONNECTED, 1, &connected);
+    return !connected;
 }
 
 Mixer::Voice Mixer::Start(const std::shared_ptr<AudioClip>& clip, float at, const Manner& manner)

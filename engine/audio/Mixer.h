@@ -12,11 +12,11 @@ class Mixer : public std::enable_shared_from_this<Mixer> {
 public:
     static constexpr int Rate = 44100;
 
-    /// None (and one log line) without a sound card.
-    static std::shared_ptr<Mixer> OnCard();
+    static std::shared_ptr<Mixer> OnCard(); ///< none without a sound card
     /// Mixes only when asked to, for ears made of code.
     static std::shared_ptr<Mixer> OnRequest();
     ~Mixer();
+    bool IsGone() const; ///< its card was unplugged: nothing is heard through it any more
 
     /// How a sound reaches the ears.
     struct Manner {

@@ -32,4 +32,12 @@ void Soundscape::Update(float seconds)
     std::erase_if(sounding, [](const Ref<AudioSource>& source) { return !source || !source->IsPlaying(); });
 }
 
+void Soundscape::FallSilent()
+{
+    for (const Ref<AudioSource>& source : sounding)
+        if (source)
+            source->Silence(true);
+    mixer = nullptr;
+}
+
 } // namespace Engine

@@ -10,6 +10,8 @@ public:
 
     /// Moves every sound on, ends those that are over, and tells the mixer.
     void Update(float seconds);
+    /// Lets go of the mixer. All sounds go on unheard, and are heard again through the next one.
+    void FallSilent();
 
     std::shared_ptr<Mixer> mixer; ///< none: nobody hears the game
     std::vector<Ref<AudioSource>> sounding;

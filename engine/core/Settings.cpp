@@ -136,7 +136,7 @@ void ReadOnly(const std::string& path)
 void Store()
 {
     if (!store || changes.empty())
-        return;
+        return counted.clear();
     std::string why;
     try {
         Run(store.get(), "PRAGMA journal_mode=WAL; BEGIN IMMEDIATE;"

@@ -273,13 +273,14 @@ void Stage::Tidy()
 {
     for (size_t i = 0; i < deadObjects.size(); ++i)
         Empty(*deadObjects[i]); // whoever was at work on it may have gone on adding
+    // Before their owners' memory goes: what a coroutine holds may still set something right there.
+    std::erase_if(routines, [](auto& running) { return !running->owner || running->routine.IsDone(); });
     deadComponents.clear();
     deadObjects.clear();
     for (auto& kind : ComponentKind::All())
         kind->live.Tidy();
     for (LiveList& list : phases)
         list.Tidy();
-    std::erase_if(routines, [](auto& running) { return !running->owner || running->routine.IsDone(); });
 }
 
 void Stage::Clear(bool keptToo)

@@ -196,6 +196,8 @@ void CellCollider::Describe(PieceBuilder& piece) const
 {
     constexpr int BlocksAtOnce = 64; // of 8³ cells
     const Int3 blocks = (grid.Cells() + 7) / 8;
+    if (glm::any(glm::equal(blocks, Int3{0})))
+        return; // its owner hasn't said yet how large it is
     const int slab = blocks.x * blocks.y, slabs = std::max(1, BlocksAtOnce / slab), parts = (blocks.z + slabs - 1) / slabs;
     std::vector<PieceBuilder> described(parts, piece.Part());
     std::vector<Heap> heaps(parts);

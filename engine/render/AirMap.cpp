@@ -31,6 +31,8 @@ int KindOf(const SolidityGrid& cells, const Bounds& box)
 
 int AirMap::Add(const SolidityGrid& cells, float cellSize, const Mat4& toWorld)
 {
+    if (std::ranges::none_of(walls, [](const Wall& wall) { return wall.cells != nullptr; }))
+        BeginAnew();
     Wall wall;
     wall.cells = &cells;
     wall.cellSize = cellSize;
@@ -68,6 +70,15 @@ void AirMap::Remove(int wall)
 void AirMap::Changed(int number, Int3 minCell, Int3 endCell)
 {
     Touch(Bounds{Vec3(minCell), Vec3(endCell)}.Transformed(glm::inverse(walls[number].toCells)));
+}
+
+/// Forgets where the level before lay: its corner would cut the next one's chunks apart, and its room is crossed for nothing.
+void AirMap::BeginAnew()
+{
+    AirMap anew;
+    anew.layout = layout + 1;
+    anew.version = version + 1;
+    *this = std::move(anew);
 }
 
 void AirMap::MakeRoom(const Bounds& bounds)

@@ -94,6 +94,7 @@ private:
         Int3 fineCorner{0}; ///< then: where the grid begins
     };
 
+    void BeginAnew();
     void MakeRoom(const Bounds& bounds);
     void Touch(const Bounds& bounds);
     AirBlock Describe(int number) const;
