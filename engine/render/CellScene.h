@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/render/CellPicture.h"
+#include "engine/render/CoarseParts.h"
 #include "engine/render/Foreground.h"
 #include "engine/render/Lamplight.h"
 #include "engine/render/ShadowPlan.h"
@@ -16,6 +17,7 @@ namespace Engine {
 class CellScene {
 public:
     static constexpr float FineDistance = 32; ///< metres within which cells have all their lamps
+    static constexpr float Inside = 0.01f;    ///< metres; what only touches a block isn't in it
 
     void Describe(FrameDescription& frame, CellPicture& picture);
     bool Hides(int view, const Bounds& box) const { return !sights[sightOf[view]].Sees(box); }
@@ -31,6 +33,7 @@ private:
         const SolidityGrid* cells = nullptr;
         uint32_t seenIn = 0;
     };
+    static constexpr uint8_t AllKinds = (1 << CellChunk::Kinds) - 1;
     /// What a grid's shader makes of it.
     struct Look {
         uint8_t special = 0;         ///< as in `CellPicture::Chunk`
@@ -50,19 +53,30 @@ private:
         bool isWhole;   ///< all of a small grid, not one of its chunks
         float edge;     ///< in cells
     };
+    /// Of the group at hand.
+    struct GroupLamps {
+        Vec3 corner{NAN};
+        uint32_t list = 0;
+    };
 
     void FollowWalls(const std::vector<CellRenderer*>& inPlace);
+    uint32_t LampsFor(const Candidate& seen, const FrameDescription& frame, Vec3 eye, GroupLamps& group,
+                      CellPicture& picture) const;
     CellPicture::Lamps Light(const FrameDescription& frame, const Bounds& box, int mostPoints, float deepest = INFINITY) const;
     uint32_t WithoutHidden(uint32_t lamps, const Bounds& box, CellPicture& picture) const;
     uint32_t WithoutDark(uint32_t lamps, const Candidate& lit, CellPicture& picture) const;
+    void LookAround(const FrameDescription& frame, const CellPicture& picture);
     void MeasureSmall(const FrameDescription& frame);
     Look Describe(const CellRenderer& grid, CellPicture& picture);
-    static uint8_t Facing(const Sight& sight, const CellRenderer::Reaches& reaches, const Mat4& toWorld, Vec3 eye);
-    static void AddRuns(const Candidate& seen, CellPicture& picture, CellPicture::Chunk& chunk);
-    void LookAround(const FrameDescription& frame, const CellPicture& picture);
+
+    // What one view shows: `CellSceneView.cpp`.
     void Show(const FrameDescription& frame, int view, CellPicture& picture);
-    int LevelOf(CellRenderer& grid, CellRenderer::Part& part, float pixels, bool castersOnly);
-    void MakeCoarse();
+    void Gather(const FrameDescription& frame, int view, const CellPicture& picture);
+    Bounds GroupOf(Vec3 place, float squaredDistance) const;
+    static uint8_t Facing(const Sight& sight, const CellRenderer::Reaches& reaches, const Mat4& toWorld, Vec3 eye);
+    CellPicture::Chunk Take(const Candidate& seen, const FrameDescription& frame, const ViewDescription& view,
+                            CellPicture& picture) const;
+    static void AddRuns(const Candidate& seen, CellPicture& picture, CellPicture::Chunk& chunk);
 
     AirMap air;
     Lamplight light;
@@ -77,16 +91,8 @@ private:
     std::vector<Vec4> usual;
     std::vector<uint16_t> suns;
     std::vector<Candidate> candidates;
-    int mayMake = 0;    ///< see `CellRenderer::Whole`
-    int mayCoarsen = 0; ///< parts of large grids
-
-    /// Parts that will be drawn coarser.
-    struct Wanted {
-        CellRenderer* grid;
-        CellRenderer::Part* part;
-        int level;
-    };
-    std::vector<Wanted> wanted;
+    int mayMake = 0; ///< see `CellRenderer::Whole`
+    CoarseParts coarseParts;
 };
 
 } // namespace Engine
