@@ -137,8 +137,12 @@ void CockpitHud::DrawEnd(const MissionController* mission, bool complete)
     };
     Gui::Box({0, 0, width, Gui::Height()}, {0, 0, 0, 0.45f});
     Gui::Box({0, middle - 130 * unit, width, 260 * unit}, {0, 0.02f, 0.05f, 0.6f});
-    if (const auto& notices = Notices::Current(); !notices.empty()) // the radar no longer shows what the end was
-        line(-113, notices.front().label, Small, Color(Vec3(notices.front().col), notices.front().Strength()));
+    // The radar no longer shows what the end was; notices that came after it tell something else.
+    const float end = vitals && vitals->Dead() ? vitals->DeathTime : INFINITY;
+    const auto& notices = Notices::Current();
+    if (const auto last = std::ranges::find_if(notices, [&](const auto& notice) { return notice.since <= end; });
+        last != notices.end())
+        line(-113, last->label, Small, Color(Vec3(last->col), last->Strength()));
     const auto* run = CampaignRunState::Instance();
     const bool campaign = LevelInfo::Current().isCampaign && run && run->Active;
     if (complete) {
