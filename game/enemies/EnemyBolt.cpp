@@ -29,6 +29,7 @@ constexpr int MaxWallCarvesPerFrame = 2;
 constexpr float LifeSeconds = 3.5f;
 constexpr float BiteMin = 0.24f, BiteMax = 0.664f;    // metres
 constexpr float ThickFrom = 0.35f, Thickness = 0.08f; // fiercer bolts don't slip through cracks
+constexpr float ThinWithin = 8;                       // metres from the eye
 constexpr float ShakesFrom = 0.45f, ShakesWithin = 11;
 constexpr Color Plasma{1, 0.2f, 0.04f, 1}, CoreColor{1, 0.78f, 0.55f, 1};
 
@@ -81,6 +82,8 @@ EnemyBolt& EnemyBolt::Create()
     if (!glowMat) {
         glowMat = FX::KorvaneMaterials::Beam(Plasma, 7.5f, 1.4f, 0.25f);
         coreMat = FX::KorvaneMaterials::Beam(CoreColor, 13, 3, 0.1f);
+        for (const auto& light : {glowMat, coreMat}) // one that misses the eye by a metre would hide all else
+            light->Set("_Thin", ThinWithin);
     }
     SceneObject& object = SceneObject::Create("Enemy Plasma Bolt", *root);
     object.SetActive(false);
