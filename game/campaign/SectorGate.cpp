@@ -154,10 +154,12 @@ void SectorGate::Tell(bool open)
     wasOpen = open;
     if (open)
         scan->label = label + " (OPEN · FLY THROUGH)" + (LeavesWreckBehind() ? " · WRECK LEFT BEHIND" : "");
-    else if (lockedLabel.empty())
-        scan->label = fmt::format("{} (LOCKED {}/{} SHARDS)", label, ShardCount::Collected, shardsRequired);
-    else
+    else if (!lockedLabel.empty())
         scan->label = label + " (" + lockedLabel + ")";
+    else if (shardsRequired > 0)
+        scan->label = fmt::format("{} (LOCKED {}/{} SHARDS)", label, ShardCount::Collected, shardsRequired);
+    else // the way back, which opens once the pilot has left it
+        scan->label = label + " (LOCKED)";
 }
 
 void SectorGate::Glow(bool open)
