@@ -148,6 +148,7 @@ void CockpitHud::SayAtTop(Vec2 at, std::string_view text, float size, Color colo
         }
         size *= std::min(share, 1.0f);
     }
+    linesEnd = std::max(linesEnd, at.y + size * u);
     Say(at, text, size, color);
 }
 
@@ -330,6 +331,7 @@ void CockpitHud::DrawCampaignBannerAndBoss(Vec2 top, bool escaping)
         Say({top.x, y - 12 * u}, (*boss)->label, 15, {1, 0.45f, 0.3f, 0.95f});
         holo->LinePx({left, y + 10 * u}, {left + width, y + 10 * u}, 1.4f * u, Canvas::Fade(Canvas::Red, 0.6f));
         holo->RectPx(left, y, width * health, 7 * u, Canvas::Fade(Canvas::Red, 0.8f));
+        linesEnd = std::max(linesEnd, y + 10 * u);
         return;
     }
 }

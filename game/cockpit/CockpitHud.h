@@ -101,8 +101,8 @@ private:
     // Marks in the world
     void DrawTunnelMouths();
     void DrawWaypoints(const MissionController* mission);
-    void Lead(Vec3 world, const std::string& label, Color col);
-    void DrawWaypoint(Vec3 world, const std::string& label, Color col);
+    void Lead(Vec3 world, const std::string& label, Color col, float strength = 1);
+    void DrawWaypoint(Vec3 world, const std::string& label, Color col, float strength = 1);
     void NameMark(Vec2 mark, float half, const std::string& label, float distance, Color ink);
     void SayLabel(Vec2 at, const std::string& text, Color ink);
     Vec2 ClearOfDisplays(Vec2 label, float halfWidth) const;
@@ -133,7 +133,8 @@ private:
     float u = 1; ///< pixels for a unit of marks and texts in the world; a screen of 1080 lines has as many
     std::vector<Vec2> placedWaypointLabels;
     std::vector<Vec3> waypoints;
-    Rect help{}; ///< pixels that the help lines took in the last frame
+    Rect help{};        ///< pixels that the help lines took in the last frame
+    float linesEnd = 0; ///< down to where the lines at the top reached then
 };
 
 } // namespace Korvane::Gameplay

@@ -58,6 +58,7 @@ void CockpitHud::DrawTunnelMouths()
 
 void CockpitHud::DrawWaypoints(const MissionController* mission)
 {
+    constexpr float Later = 0.5f; // what can wait is fainter, so that one sees where to go first
     placedWaypointLabels.clear();
     waypoints.clear();
     const Goal goal = Guide::Next(cam->Pose().Position());
@@ -71,7 +72,7 @@ void CockpitHud::DrawWaypoints(const MissionController* mission)
     if (Guide::Current && Guide::Current->others)
         for (const Goal& other : Guide::Current->others())
             if (!goal || glm::distance(other.at, goal.at) >= 1)
-                Lead(other.at, other.label, other.color);
+                Lead(other.at, other.label, other.color, Later);
 }
 
 Vec2 CockpitHud::DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 least, float top, float bottom)
@@ -100,7 +101,7 @@ Vec2 CockpitHud::DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 lea
 /// beside the radar.
 Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
 {
-    const float space = 16 * u, linesAtTop = 110 * u, widthOfLines = 300 * u;
+    const float space = 16 * u, linesAtTop = std::max(110 * u, linesEnd + space), widthOfLines = 300 * u;
     const Vec2 centre = holo->Centre();
     const auto within = [&](float reach) { // of the middle line
         const float most = std::max(reach - halfWidth, 0.0f);
@@ -113,7 +114,8 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
     };
     if (Controls::Pad::OnPhone) { // between the thumbs, and above the radar
         within(PhoneLayout::BetweenThumbs(2.0f * centre) / 2);
-        label.y = std::clamp(label.y, linesAtTop, holo->At(Layer::Radar, 0, NavRadar::Radius).y - space);
+        const float aboveRadar = holo->At(Layer::Radar, 0, NavRadar::Radius).y - space;
+        label.y = std::clamp(label.y, std::min(linesAtTop, aboveRadar), aboveRadar);
         const float crosshair = 50 * holo->Scale();
         if (halfWidth > 0 && std::abs(label.x - centre.x) < crosshair + halfWidth && std::abs(label.y - centre.y) < crosshair)
             label.y = centre.y - crosshair;
@@ -133,7 +135,8 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
             label.y = centre.y + (label.y < centre.y ? -halfHeight : halfHeight);
     }
     leaveHelp(aside);
-    const float disc = holo->At(Layer::Radar, NavRadar::HalfWidth, 0).x - centre.x;
+    constexpr float Notes = 290; // on the left, cards and keys are listed beside the disc
+    const float disc = holo->At(Layer::Radar, side < 0 ? Notes : NavRadar::HalfWidth, 0).x - centre.x;
     if (radar && radar->shown && aside - halfWidth < disc && label.y > holo->At(Layer::Radar, 0, NavRadar::Radius).y - space)
         label.x = centre.x + side * (disc + halfWidth);
     return label;
@@ -152,24 +155,24 @@ void CockpitHud::SayLabel(Vec2 at, const std::string& text, Color ink)
 void CockpitHud::NameMark(Vec2 mark, float half, const std::string& label, float distance, Color ink)
 {
     const Vec2 above = mark - Vec2{0, half}, below = mark + Vec2{0, half};
-    if (ClearOfDisplays(above, 0) != above || ClearOfDisplays(below, 0) != below)
+    if (ClearOfDisplays(above, HoloCanvas::Measure(label, 15 * u) / 2) != above || ClearOfDisplays(below, 0) != below)
         return SayLabel(above, fmt::format("{}  {:.0f} m", label, distance), ink);
     SayLabel(above, label, ink);
     Say(below, fmt::format("{:.0f} m", distance), 15, ink);
 }
 
-void CockpitHud::Lead(Vec3 world, const std::string& label, Color col)
+void CockpitHud::Lead(Vec3 world, const std::string& label, Color col, float strength)
 {
     waypoints.push_back(world);
-    DrawWaypoint(world, label, col);
+    DrawWaypoint(world, label, col, strength);
 }
 
-void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col)
+void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, float strength)
 {
     if (label.empty() || Focus::Has(Focus::Map)) // the map shows it in its own way
         return;
     const float width = holo->Width(), height = holo->Height(), margin = 70 * u, distance = Distance(world);
-    const float pulse = 0.8f * (0.85f + 0.15f * std::sin(4 * Time::Now()));
+    const float pulse = 0.8f * strength * (0.85f + 0.15f * std::sin(4 * Time::Now()));
     const float stroke = std::max(1.3f * u, 1.0f);
     const Vec2 centre = holo->Centre();
     Vec2 at;
@@ -199,7 +202,7 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col)
     const Vec2 radius = glm::max(centre - margin, Vec2{1});
     Vec2 edge = centre + way / glm::length(way / radius);
     if (std::abs(edge.x - centre.x) < 300 * u)
-        edge.y = std::max(edge.y, 150 * u); // below the lines at the top
+        edge.y = std::max({edge.y, 150 * u, linesEnd + 28 * u}); // below the lines at the top
     const Vec2 clear = ClearOfDisplays(edge, 16 * u);
     edge = {clear.x, Controls::Pad::OnPhone ? clear.y : edge.y}; // the radar lies below
     const Vec2 to = glm::normalize(way), across{-to.y, to.x};

@@ -38,6 +38,7 @@ std::string KillCode(const VolatileCore& core)
 void CockpitHud::DrawObjective(const MissionController* mission)
 {
     const Vec2 top{holo->Centre().x, 30 * u};
+    linesEnd = 0;
     const auto* run = CampaignRunState::Instance();
     if (!mission && run && run->Active) {
         if (const Guide* guide = Guide::Current; guide && guide->task) {
