@@ -58,7 +58,7 @@ void CockpitHud::DrawTunnelMouths()
 
 void CockpitHud::DrawWaypoints(const MissionController* mission)
 {
-    constexpr float Later = 0.5f; // what can wait is fainter, so that one sees where to go first
+    constexpr float Later = 0.6f; // what can wait is fainter, so that one sees where to go first
     placedWaypointLabels.clear();
     waypoints.clear();
     const Goal goal = Guide::Next(cam->Pose().Position());

@@ -46,7 +46,7 @@ void BuildEntry(SceneObject& root, Report& R)
 
     constexpr Color LampColor{0.75f, 0.82f, 1, 1}; // cool and bright enough to see walls by: here a pilot looks around first
     const auto lamp = [&](float z, float intensity, float range) {
-        Facility::PropFillLightCuller::Register(AddLight(root, R, "Tunnel Lamp", {0, 43.3f, z}, LampColor, intensity, range));
+        Facility::PropFillLightCuller::Register(AddLight(root, R, "Tunnel Lamp", {0, 41.5f, z}, LampColor, intensity, range));
     };
     lamp(-101, 16, 14);
     lamp(-90, 12, 13);
