@@ -5,6 +5,7 @@
 #include "engine/render/Light.h"
 #include "engine/render/ShaderValues.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/common/LevelInfo.h"
 #include "game/common/Notices.h"
 #include "game/lamps/FacilityLight.h"
 #include "game/pilot/PlayerVitals.h"
@@ -199,7 +200,8 @@ void SectorAlarmManager::LiftQuietZones()
     if (lifted == 0)
         return;
     UploadShaderZones();
-    Notices::Post("SECTOR CLEAR · ALERT LIFTED", CalmColor);
+    if (!LevelInfo::Current().isEscaping) // all is far from clear when the reactor goes up
+        Notices::Post("SECTOR CLEAR · ALERT LIFTED", CalmColor);
 }
 
 } // namespace Korvane::Sandbox
