@@ -13,6 +13,7 @@ namespace {
 constexpr Vec3 PlateSize{1.6f, 2.1f, 0.35f};
 constexpr float DigitSize = 1.7f; ///< metres: read from the other side of the sump
 constexpr float InFront = 0.2f;
+constexpr float Brightness = 3; ///< of the digit: the core glares right behind it
 
 } // namespace
 
@@ -42,7 +43,7 @@ DigitLock& DigitLock::Create(SceneObject& parent, VolatileCore& owner, int index
 void DigitLock::Refresh(int digit, bool right)
 {
     label->Write(std::to_string(digit));
-    label->SetColor(right ? Color{1, 0.8f, 0.35f, 1} : Color{0.75f, 0.9f, 1, 1});
+    label->SetColor(right ? Color{1, 0.8f, 0.35f, 1} : Color{0.75f, 0.9f, 1, 1}, Brightness);
     bar->overrides.Set("_Color", right ? Color{1, 0.72f, 0.25f, 1} : Color{1, 0.08f, 0.04f, 1});
     bar->overrides.Set("_Intensity", right ? 4 : 3);
 }
