@@ -4,11 +4,15 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/SectorGate.h"
 #include "game/common/MatchInfo.h"
+#include "game/enemies/UlmecEnemyFactory.h"
+#include "game/enemies/VoxelDroneAI.h"
+#include "game/flight/ShipFlightController.h"
 #include "game/match/NetView.h"
 #include "game/match/VoiceChat.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/run/CampaignRunState.h"
 #include "game/voxels/VoxelWorld.h"
+#include "game/weapons/LaserWeapon.h"
 #include "tests/MatchRoom.h"
 
 #include <complex>
@@ -67,6 +71,37 @@ TEST_F(Match, WhoIsShotDownComesBackAndTheShooterCounts)
     EXPECT_FALSE(gate.IsOpen()) << "nobody leaves an arena alone";
 }
 
+TEST_F(Match, AnEnemyThatFellBeforeThisMachineStoodInTheArenaIsDeadHereToo)
+{
+    HostRoom();
+    Guest guest;
+    ASSERT_TRUE(Join(guest));
+    game->SetRoomSettings({.mode = MatchMode::Arena, .arena = Arena::Facility});
+    game->TestSeed = 5;
+    game->Launch();
+    game->Session.Received(game->Find(static_cast<uint8_t>(guest.slot))->client,
+                           Begin(Msg::EnemyDead, 0).Put<uint16_t>(1).Bytes());
+    play.Frames(3);
+    ASSERT_TRUE(game->Built);
+    ASSERT_GT(game->Enemies().size(), 2);
+    EXPECT_FALSE(game->Enemies()[0]->IsDead());
+    EXPECT_TRUE(!game->Enemies()[1] || game->Enemies()[1]->IsDead());
+}
+
+TEST_F(Match, ABossThatFallsDisarmsNobody)
+{
+    HostRoom();
+    Launch({.mode = MatchMode::Arena, .arena = Arena::Facility, .enemies = false}, 5);
+    const Vec3 at = game->LocalShip()->Pose().Position() + Up * 100.0f;
+    auto* mother = Gameplay::UlmecEnemyFactory::Build(SceneObject::Create("Hive"), Gameplay::UlmecTier::HiveMother, at, NoTurn);
+    play.Frame();
+    EXPECT_EQ(game->LocalWeapon()->Arsenal().PlasmaLevel, Weapons::Arsenal::MaxPlasma);
+    mother->Shatter();
+    play.Frame();
+    EXPECT_TRUE(Gameplay::CampaignRunState::Ensure().defeatedBosses.contains("HIVE_MOTHER"));
+    EXPECT_EQ(game->LocalWeapon()->Arsenal().PlasmaLevel, Weapons::Arsenal::MaxPlasma);
+}
+
 /// Of all cells that stand in the level.
 uint64_t CellSum()
 {
@@ -113,6 +148,9 @@ TEST_F(Match, ACampaignTogetherIsTheSameForAllAndLeavesOnesOwnAsItWas)
         game->LocalVitals()->TakeDamage(10000, Zero);
         warp("CampaignGauntlet");
         EXPECT_EQ(Scenes::Active(), "CampaignGauntlet") << "who flies through a gate takes the others along";
+        const size_t enemies = game->Enemies().size();
+        warp("CampaignGauntlet");
+        EXPECT_EQ(game->Enemies().size(), enemies) << "two flew through it at once: the level is entered once";
         EXPECT_TRUE(game->Built);
         EXPECT_EQ(game->LocalVitals()->Hull, game->LocalVitals()->maxHull()) << "also who was waiting for a new craft";
         run.defeatedBosses.insert("one of ours");

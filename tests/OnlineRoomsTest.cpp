@@ -4,6 +4,8 @@
 #include <csignal>
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <unistd.h>
 
 using namespace Korvane::Net;
 using namespace std::chrono_literals;
@@ -71,6 +73,28 @@ TEST(NoRoomServer, NothingOnlineWorksAndSaysSo)
         EXPECT_EQ(session.State(), LinkState::Offline);
         EXPECT_NE(session.Status().find("NO ROOM SERVER"), std::string::npos);
     }
+}
+
+TEST(GivenUp, AnAddressIsNotJoinedInsteadOfARoom)
+{
+    const int silent = socket(AF_INET, SOCK_STREAM, 0); // a room server that takes its time
+    ASSERT_EQ(listen(silent, 1), 0);
+    sockaddr_in place{};
+    socklen_t size = sizeof place;
+    getsockname(silent, reinterpret_cast<sockaddr*>(&place), &size);
+    Engine::Settings::OpenInMemory();
+    Engine::Settings::SetString(NetSession::ServerKey, "localhost:" + std::to_string(ntohs(place.sin_port)));
+
+    NetSession session;
+    session.JoinDirect("127.0.0.1:9");
+    std::this_thread::sleep_for(50ms);
+    session.Leave("");
+    session.JoinOnline("room");
+    session.Poll();
+    EXPECT_EQ(session.Status(), "JOINING...");
+    session.Leave("");
+    close(silent);
+    Engine::Settings::OpenInMemory();
 }
 
 TEST_F(Online, OneOpensOthersFindItJoinAndTalk)

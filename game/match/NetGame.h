@@ -176,6 +176,7 @@ private:
     void OnEnemyShot(NetReader& message);
     void OnEnemyKilled(const Gameplay::VoxelDroneAI& drone);
     void OnEnemyDead(uint16_t id, std::span<const std::byte> whole, uint64_t sender);
+    void Fell(size_t id);
 
     // Harm and new lives
     void Splash(Vec3 point, Vec3 normal, float radius, float harm, Gameplay::HitKind kind, const Gameplay::PilotTarget* except);
@@ -217,7 +218,6 @@ private:
         uint8_t shot;
     };
     std::vector<CarveRecord> carves; ///< of the shot that is under way
-    bool replaying = false;
     std::map<std::pair<uint8_t, uint16_t>, Ref<Weapons::MissileProjectile>> remoteMissiles; ///< by pilot and number
     struct Effects {
         Ref<FX::BeamVisual> cutter;
@@ -227,7 +227,7 @@ private:
     std::map<uint8_t, Effects> effects;
 
     std::vector<Ref<Gameplay::VoxelDroneAI>> enemies; ///< by the number that all machines know them by
-    std::set<int> deadEnemies;
+    std::set<int> deadEnemies; ///< also of a level that others have built and this machine has not
     struct Track {
         Vec3 position{0}, velocity{0};
         Quat rotation{1, 0, 0, 0};

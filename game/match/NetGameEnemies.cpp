@@ -148,10 +148,16 @@ void NetGame::OnEnemyKilled(const VoxelDroneAI& drone)
 
 void NetGame::OnEnemyDead(uint16_t id, std::span<const std::byte> whole, uint64_t sender)
 {
-    if (!Built || id >= enemies.size() || !deadEnemies.insert(id).second)
+    if (!InMatch || (Built && id >= enemies.size()) || !deadEnemies.insert(id).second)
         return;
     if (Session.IsHost())
         Relay(whole, Delivery::Sequenced, sender);
+    if (Built)
+        Fell(id);
+}
+
+void NetGame::Fell(size_t id)
+{
     VoxelDroneAI* drone = enemies[id].Get();
     auto* body = drone && !drone->IsDead() ? drone->Object().Get<Voxels::VoxelWorld>() : nullptr;
     if (body && body->IsInitialized())

@@ -105,7 +105,7 @@ void NetGame::EndMatch()
     vitals = nullptr;
     weapon = nullptr;
     level = nullptr;
-    InMatch = Built = replaying = false;
+    InMatch = Built = false;
     respawnAt = 0;
     lastHitBy = Nobody;
 }
@@ -149,6 +149,9 @@ void NetGame::AfterBuild(SandboxBootstrap& boot)
               spawns.size(), LayoutChecksum());
     if (!Session.IsHost())
         Broadcast(Begin(Msg::Built, LocalSlot), Delivery::Sequenced);
+    for (size_t id = 0; id < enemies.size(); ++id) // who was here first has shot some of them
+        if (deadEnemies.contains(static_cast<int>(id)))
+            Fell(id);
 }
 
 bool NetGame::BindShip()

@@ -188,7 +188,7 @@ void NetGame::OnCut(uint8_t from, NetReader& message)
     const Vec3 end = message.Point();
     {
         const Voxels::CarveScope scope;
-        VoxelWorld::SpareEnemies = true;
+        VoxelWorld::Rules.spareEnemies = true;
         Blast::Bore(origin, direction, reach, depth, radius, 2);
     }
     Effects& shown = effects[from];
@@ -214,7 +214,7 @@ void NetGame::UpdateEffects()
 
 void NetGame::RecordCarve(VoxelWorld& world, Vec3 a, Vec3 b, float radius, int shot, float power, float hardnessCap)
 {
-    if (!OwnShot::IsOpen() || replaying)
+    if (!OwnShot::IsOpen())
         return;
     const int id = IdOf(world.Object().Get<Gameplay::VoxelDroneAI>());
     if (id >= 0)
@@ -249,7 +249,6 @@ void NetGame::OnCarve(NetReader& message)
         carve.hardnessCap = std::max(message.Number(), 0.0f);
         carve.shot = std::min<uint8_t>(message.Read<uint8_t>(), static_cast<uint8_t>(Voxels::ShotKind::Mega));
     }
-    replaying = true;
     const Voxels::CarveScope scope; // closes what is opened below, too
     const CarveRecord* last = nullptr;
     for (const CarveRecord& carve : received) {
@@ -260,10 +259,9 @@ void NetGame::OnCarve(NetReader& message)
         if (!last || last->shot != carve.shot || last->power != carve.power)
             VoxelWorld::BeginShot(static_cast<Voxels::ShotKind>(carve.shot), carve.power);
         last = &carve;
-        VoxelWorld::HardnessCap = carve.hardnessCap;
+        VoxelWorld::Rules.hardnessCap = carve.hardnessCap;
         body->CarveCapsule(body->Pose().PointToWorld(carve.a), body->Pose().PointToWorld(carve.b), carve.radius);
     }
-    replaying = false;
 }
 
 } // namespace Korvane::Net

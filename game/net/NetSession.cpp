@@ -79,6 +79,7 @@ void NetSession::ConnectTo(const std::string& ip)
 
 void NetSession::Leave(const std::string& reason)
 {
+    lookup = {};
     link.reset();
     relay.reset();
     CloseRoom();
