@@ -8,6 +8,7 @@
 #include "game/common/LevelInfo.h"
 #include "game/doors/MultiSlidingDoor.h"
 #include "game/flight/ShipFlightController.h"
+#include "game/lamps/DeadLampSparks.h"
 #include "game/lamps/FacilityLight.h"
 #include "game/lamps/PropFillLightCuller.h"
 #include "game/levels/Craft.h"
@@ -165,6 +166,25 @@ TEST(FacilityLight, StaysDarkOnceItsCellsAreGone)
     paint(VoxelType::Air); // before it ever woke
     play.Frames(3);
     EXPECT_FALSE(asleep.IsEnabled());
+}
+
+TEST(FacilityLight, FarOnesGoOutAndStubsSparkAlsoInALevelThatIsBuiltAgain)
+{
+    Play play;
+    SceneObject::Create("Eye").Add<Camera>().main = true;
+    const Vec3 far = Forward * (Facility::PropFillLightCuller::CullMeters + 1);
+    for (SceneObject* level = nullptr; const char* name : {"Level", "Level again"}) {
+        if (level)
+            level->Destroy(); // it lasts until the frame's end
+        level = &SceneObject::Create(name);
+        auto& lamp = SceneObject::Create("Lamp", level).Add<PointLight>();
+        Facility::PropFillLightCuller::Register(lamp);
+        EXPECT_TRUE(Facility::DeadLampSparks::Spawn(level, far, Up)) << name;
+        play.Frame();
+        lamp.Pose().SetPosition(far);
+        play.Frames(3);
+        EXPECT_FALSE(lamp.IsEnabled()) << name;
+    }
 }
 
 TEST(FacilityLight, APulsingLampBurnsOnDuringAnEscape)

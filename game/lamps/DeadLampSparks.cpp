@@ -17,7 +17,7 @@ constexpr float Faint = 0.9f;
 
 DeadLampSparks* DeadLampSparks::Spawn(SceneObject* parent, Vec3 at, Vec3 outward)
 {
-    std::erase(All, nullptr);
+    std::erase_if(All, [](const auto& stub) { return !stub || stub->IsCondemned(); });
     if (std::ranges::any_of(All, [&](const auto& stub) { return glm::distance(stub->Pose().Position(), at) < Spacing; }))
         return nullptr;
     if (All.size() >= Most) {

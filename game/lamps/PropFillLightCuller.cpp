@@ -38,7 +38,7 @@ void Refresh(size_t from, size_t to)
 void PropFillLightCuller::Register(Light& light)
 {
     lights.push_back(light);
-    if (driver)
+    if (driver && !driver->IsCondemned())
         return;
     SceneObject* root = &light.Object();
     while (root->Parent())
