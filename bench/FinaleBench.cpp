@@ -32,7 +32,7 @@ constexpr Vec3 Floor{-52, 10, -34}, Entry{0, 42, -80};
 void CutClamp(const Gameplay::ScanTarget& clamp)
 {
     const Voxels::CarveScope scope;
-    Voxels::VoxelWorld::HardnessCap = 1;
+    Voxels::VoxelWorld::Rules.hardnessCap = 1;
     Gameplay::FusionCoreSever::Current->Object().Get<Voxels::VoxelWorld>()->CarveSphere(clamp.Position(), 4.2f);
 }
 

@@ -44,16 +44,16 @@ TEST(Blast, ABlastWithinABlastLeavesNothingBehind)
                 return;
             ++nested;
             Blast::Canister(world == &drone ? Vec3{5, 5, -1} : Vec3{7, 5, -1}, 2.5f, 40);
-            EXPECT_LT(cap, VoxelWorld::HardnessCap) << "what bounds the missile bounds no blast that it sets off";
+            EXPECT_LT(cap, VoxelWorld::Rules.hardnessCap) << "what bounds the missile bounds no blast that it sets off";
             hit.Object().Destroy();
         });
     const int removed = Blast::MissileHit({5, 5, 0}, Back, Forward, {});
     EXPECT_GE(nested, 2);
     EXPECT_GT(removed, 0);
     EXPECT_LT(rock.SolidCount, 40 * 40 * 16 - 2000);
-    EXPECT_EQ(VoxelWorld::HardnessCap, std::numeric_limits<float>::infinity());
-    EXPECT_FALSE(VoxelWorld::DeferConnectivity);
-    EXPECT_EQ(VoxelWorld::shot, VoxelWorld::ShotKind::None);
+    EXPECT_EQ(VoxelWorld::Rules.hardnessCap, std::numeric_limits<float>::infinity());
+    EXPECT_FALSE(VoxelWorld::Rules.deferConnectivity);
+    EXPECT_EQ(VoxelWorld::Rules.shot, VoxelWorld::ShotKind::None);
     play.Frames(10);
     EXPECT_TRUE(play.Complaints().empty());
 }

@@ -61,7 +61,7 @@ void FinaleHall::BuildRoom()
 void FinaleHall::Cut(int clamp)
 {
     const CarveScope scope;
-    VoxelWorld::HardnessCap = 1;
+    VoxelWorld::Rules.hardnessCap = 1;
     spire->CarveSphere(report.anchors[clamp], 4.2f);
 }
 

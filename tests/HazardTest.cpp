@@ -394,7 +394,7 @@ TEST_F(Beacon, BreaksWhenOneBlastTakesAllOfIt)
     play.Frames(2);
     {
         const Voxels::CarveScope scope;
-        VoxelWorld::HardnessCap = 1;
+        VoxelWorld::Rules.hardnessCap = 1;
         VoxelWorld::CarveAll(Zero, 6, nullptr, 0, true);
     }
     EXPECT_EQ(run.destroyedSpawners.size(), 1u);

@@ -276,7 +276,7 @@ TEST(Breaking, DeferredWorldsResolveOneAFrame)
     std::vector<VoxelWorld*> towers;
     {
         const CarveScope scope;
-        VoxelWorld::DeferConnectivity = true;
+        VoxelWorld::Rules.deferConnectivity = true;
         for (int i = 0; i < 2; ++i) {
             towers.push_back(&SolidBox({3, 40, 3}, Connectivity::Ground));
             towers[i]->Pose().SetPosition({i * 100.0f, 0, 0});
@@ -311,8 +311,8 @@ TEST(Breaking, CountsStayTrueUnderAnyMistreatment)
     }
     for (int round = 0; round < 400; ++round) {
         const CarveScope scope;
-        VoxelWorld::DeferConnectivity = dice.Chance(0.3f);
-        VoxelWorld::HardnessCap = dice.Chance(0.5f) ? 1 : Inf;
+        VoxelWorld::Rules.deferConnectivity = dice.Chance(0.3f);
+        VoxelWorld::Rules.hardnessCap = dice.Chance(0.5f) ? 1 : Inf;
         const ShotScope shot(static_cast<VoxelWorld::ShotKind>(dice.Range(0, 5)), dice.Value());
         if (dice.Chance(0.2f))
             VoxelWorld::MeltAll(somewhere(), 1, 0.1f);

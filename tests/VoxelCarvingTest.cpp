@@ -163,20 +163,20 @@ TEST(Carving, LastsWhenAListenerFreesTheWorldOrCarvesAgain)
                 return;
             const ShotScope explosion(VoxelWorld::ShotKind::Missile, 0.5f);
             const CarveScope scope;
-            VoxelWorld::ColdCarve = true;
+            VoxelWorld::Rules.cold = true;
             VoxelWorld::CarveAll({2, 2, 2}, 0.5f);
             world.ReleaseNative();
         });
     const int counting = VoxelWorld::OnBlastAt.Add([&](Vec3, Vec3, float) { ++blasts; });
     {
         const ShotScope scope(VoxelWorld::ShotKind::Plasma, 1);
-        const int id = VoxelWorld::shotId;
+        const int id = VoxelWorld::Rules.shotId;
         EXPECT_GT(VoxelWorld::CarveAll({2, 2, 2}, 1), 0);
-        EXPECT_EQ(VoxelWorld::shot, VoxelWorld::ShotKind::Plasma);
-        EXPECT_EQ(VoxelWorld::shotId, id);
-        EXPECT_FALSE(VoxelWorld::ColdCarve);
+        EXPECT_EQ(VoxelWorld::Rules.shot, VoxelWorld::ShotKind::Plasma);
+        EXPECT_EQ(VoxelWorld::Rules.shotId, id);
+        EXPECT_FALSE(VoxelWorld::Rules.cold);
     }
-    EXPECT_EQ(VoxelWorld::shot, VoxelWorld::ShotKind::None);
+    EXPECT_EQ(VoxelWorld::Rules.shot, VoxelWorld::ShotKind::None);
     EXPECT_FALSE(first.IsInitialized());
     EXPECT_EQ(second.SolidCount, CountCells(second).solid);
     EXPECT_EQ(blasts, 2);
@@ -192,7 +192,7 @@ TEST(Carving, ACutConduitDischargesOnceAndNotInAnOldScar)
     VoxelWorld::ConduitCut.Add(*ear, [&](Vec3 a, Vec3 b, Vec3) { gaps.push_back(glm::distance(a, b)); });
     for (const bool old : {true, false}) {
         const CarveScope scope;
-        VoxelWorld::ColdCarve = old;
+        VoxelWorld::Rules.cold = old;
         for (const float radius : {0.3f, 1.0f}) { // in cables far apart: a cut takes the power from all around
             VoxelWorld& cable = SolidBox({40, 2, 2}, Connectivity::None, VoxelType::Conduit);
             cable.Pose().SetPosition({0, 100 * radius, 0});

@@ -44,7 +44,7 @@ int Blast::Budget(int budget, int tier)
 int Blast::CarveLod(Vec3 center, float radius, Carved& carved, int maxRecord, int tier, bool coarseFloor)
 {
     const CarveScope scope;
-    VoxelWorld::DeferConnectivity = tier == 2;
+    VoxelWorld::Rules.deferConnectivity = tier == 2;
     return VoxelWorld::CarveAll(center, radius, &carved, tier == 2 ? 0 : maxRecord, coarseFloor);
 }
 
@@ -101,7 +101,7 @@ void Blast::Push(MovingBody& body, Vec3 point, float radius, float power)
 {
     constexpr float Upward = 0.35f, FullMass = 3; // heavier bodies give way less
     constexpr float OwnBolts = 0.1f;              // six a second hit the wall ahead: the pilot feels them, but they don't steer
-    if (VoxelWorld::shot == ShotKind::Plasma && body.Object().Layer() == KorvaneLayers::Player)
+    if (VoxelWorld::Rules.shot == ShotKind::Plasma && body.Object().Layer() == KorvaneLayers::Player)
         power *= OwnBolts;
     body.Blow(point, radius, power / std::sqrt(std::max(body.mass / FullMass, 1.0f)), Upward);
 }
@@ -164,7 +164,7 @@ void Blast::Canister(Vec3 point, float radius, int debrisBudget, bool effects)
 {
     {
         const CarveScope scope;
-        VoxelWorld::HardnessCap = 1;
+        VoxelWorld::Rules.hardnessCap = 1;
         Detonate(point, Up, radius, debrisBudget, 1, effects, true);
     }
     FX::WhiteHot::Add(point, radius * 1.35f);

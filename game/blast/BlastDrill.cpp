@@ -37,12 +37,12 @@ struct Drill {
 template <class Mark> int DrillThrough(Vec3 origin, Vec3 dir, const std::vector<Vec2>& stretches, const Drill& drill, Mark&& mark)
 {
     const CarveScope scope;
-    VoxelWorld::HardnessCap = 1;
+    VoxelWorld::Rules.hardnessCap = 1;
     int removed = 0, shown = 0;
     for (const Vec2 run : stretches) {
         const Vec3 in = origin + dir * run.x, out = origin + dir * run.y;
         const int tier = Blast::LodTier(in);
-        VoxelWorld::DeferConnectivity = tier == 2;
+        VoxelWorld::Rules.deferConnectivity = tier == 2;
         Blast::Carved carved;
         const int recorded = tier == 2 ? 0 : drill.recorded;
         removed += VoxelWorld::CarveCapsuleAll(in, out, drill.radius, &carved, recorded, true, drill.sparesBodies);

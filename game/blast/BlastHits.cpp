@@ -85,10 +85,10 @@ int Blast::Cut(Vec3 point, Vec3 normal, float radius, int debrisBudget, float me
     {
         const ShotScope shot(ShotKind::Plasma, 0.5f);
         const CarveScope scope;
-        VoxelWorld::HardnessCap = 1;
+        VoxelWorld::Rules.hardnessCap = 1;
         const Vec3 centre = point - normal * 0.12f;
         removed = CarveLod(centre, radius, carved, 96, tier, meltTick <= 0);
-        VoxelWorld::DeferConnectivity = tier == 2;
+        VoxelWorld::Rules.deferConnectivity = tier == 2;
         if (meltTick > 0)
             removed += VoxelWorld::MeltAll(centre, radius, meltTick, &carved, tier == 2 ? 0 : 96);
     }
@@ -108,7 +108,7 @@ int Concussion(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
     int removed;
     {
         const CarveScope scope;
-        VoxelWorld::HardnessCap = p.hardnessCap;
+        VoxelWorld::Rules.hardnessCap = p.hardnessCap;
         const Vec3 centre = point + travelDir * (p.craterRadius * 0.3f) - normal * 0.1f;
         removed = Blast::CarveLod(centre, p.craterRadius, carved, 900, tier, true);
     }
@@ -167,7 +167,7 @@ int Mega(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
         const ShotScope shot(ShotKind::Mega, 1);
         removed = Concussion(point, normal, travelDir, p);
         const CarveScope scope;
-        VoxelWorld::HardnessCap = 1;
+        VoxelWorld::Rules.hardnessCap = 1;
         for (const Ref<VoxelWorld>& body : shaken)
             if (body)
                 removed += ShockDrone(*body, from);
@@ -211,7 +211,7 @@ int Blast::Zap(VoxelWorld* body, Vec3 from, Vec3 center, float bodyRadius, float
     int removed;
     {
         const CarveScope scope;
-        VoxelWorld::HardnessCap = 1;
+        VoxelWorld::Rules.hardnessCap = 1;
         removed = body->CarveSphere(hit, radius, &carved, 64, true);
     }
     SpawnDebris(carved, hit, -dir, Budget(5, tier), 3, 9);

@@ -78,7 +78,7 @@ void BigCollapse::CrushAndDetonate(const Bounds& box) const
         if (!drone || !drone->IsActive() || drone->IsDead() || !box.Contains(drone->Center()))
             continue;
         const CarveScope scope;
-        VoxelWorld::HardnessCap = 2;
+        VoxelWorld::Rules.hardnessCap = 2;
         if (auto* body = drone->Object().Get<VoxelWorld>())
             body->CarveSphere(drone->Center(), 2.5f * drone->bodyRadius);
     }

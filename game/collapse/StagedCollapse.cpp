@@ -241,7 +241,7 @@ void StagedCollapse::Move(Section& section)
 void StagedCollapse::Crush(const Section& section, Vec3 middle) const
 {
     const CarveScope scope;
-    VoxelWorld::DeferConnectivity = true;
+    VoxelWorld::Rules.deferConnectivity = true;
     const float radius = 0.55f * section.Width();
     for (const Ref<VoxelWorld>& world : crushed)
         if (world && world->IsInitialized() && world->SphereTouchesBounds(middle, radius))
@@ -282,7 +282,7 @@ void StagedCollapse::Land(Section& section, const Bounds& box, Vec3 middle, Vec3
     dust.push_back({Age + DustAfter, box});
     {
         const CarveScope scope;
-        VoxelWorld::SkipFragments = true;
+        VoxelWorld::Rules.skipFragments = true;
         VoxelWorld::CarveAll(at, 0.9f * section.blast + 1.2f, nullptr, 0, true);
     }
     Hurt(at, 3 * section.blast + 3, BlastDamage);

@@ -23,7 +23,7 @@ void HurtDrones(Vec3 point, const SceneObject* source, float killRadius, float d
         const bool kills = distance <= killRadius;
         {
             const Voxels::CarveScope restored;
-            VoxelWorld::HardnessCap = kills ? 1 : 1.25f;
+            VoxelWorld::Rules.hardnessCap = kills ? 1 : 1.25f;
             const float share = 1 - Clamp01((distance - killRadius) / std::max(damageRadius - killRadius, 0.01f));
             if (kills)
                 body->CarveSphere(centre, std::max(2.2f * size, 3.0f));

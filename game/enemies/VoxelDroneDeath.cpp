@@ -78,7 +78,7 @@ void VoxelDroneAI::Die(const VoxelWorld& broken, Vec3 corePos)
         });
     {
         const Voxels::CarveScope restored;
-        VoxelWorld::SkipVolatileProps = VoxelWorld::SkipFragments = true; // the wreck itself stays whole
+        VoxelWorld::Rules.skipVolatileProps = VoxelWorld::Rules.skipFragments = true; // the wreck itself stays whole
         if (boss)
             Blast::Canister(corePos, Blast::CanisterRadius, 280, false);
         else

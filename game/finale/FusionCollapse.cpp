@@ -307,8 +307,8 @@ void FusionCollapse::Crush() const
     const Vec3 at{Axis.x, height, Axis.z};
     const float radius = std::min(0.5f * spireWidth, Widest);
     const CarveScope scope;
-    VoxelWorld::HardnessCap = 1;
-    VoxelWorld::DeferConnectivity = true;
+    VoxelWorld::Rules.hardnessCap = 1;
+    VoxelWorld::Rules.deferConnectivity = true;
     for (const Ref<VoxelWorld>& world : inWay)
         if (world && world->IsInitialized() && world->IsActive() && world->SphereTouchesBounds(at, radius))
             world->CarveSphere(at, radius, nullptr, 0, true);
@@ -459,7 +459,7 @@ void FusionCollapse::Bang(Vec3 at, float size, float damage)
 void FusionCollapse::Carve(Vec3 at, float radius)
 {
     const CarveScope scope;
-    VoxelWorld::SkipFragments = true;
+    VoxelWorld::Rules.skipFragments = true;
     VoxelWorld::CarveAll(at, radius, nullptr, 0, true);
 }
 

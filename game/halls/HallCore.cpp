@@ -71,7 +71,7 @@ void HallCore::Blow(Vec3 at)
     if (!Gameplay::LevelScars::IsReplaying())
         return Run(Explode(first, second));
     const Voxels::CarveScope restored; // an old wound: nobody sees, hears or feels it again
-    VoxelWorld::ColdCarve = true;
+    VoxelWorld::Rules.cold = true;
     for (const Vec3 crater : {first, second})
         shell->CarveSphere(crater, Blast::CanisterRadius);
 }
@@ -104,7 +104,7 @@ void HallCore::Burst(Vec3 at) const
         effects->Sparks(at, Up, 90, Fire, 5, 20, 1.35f);
     }
     const Voxels::CarveScope restored;
-    VoxelWorld::SkipVolatileProps = true; // they go up by themselves, not as part of the crater
+    VoxelWorld::Rules.skipVolatileProps = true; // they go up by themselves, not as part of the crater
     Blast::Canister(at, Blast::CanisterRadius, 280);
 }
 

@@ -36,7 +36,7 @@ void Bite(IBlastTarget& drone, Vec3 at, float radius, float hardnessCap, float p
     if (!hull)
         return;
     const Voxels::ShotScope shot(Voxels::ShotKind::Plasma, power);
-    VoxelWorld::HardnessCap = hardnessCap;
+    VoxelWorld::Rules.hardnessCap = hardnessCap;
     hull->CarveSphere(at, radius);
 }
 

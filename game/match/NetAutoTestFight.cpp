@@ -167,7 +167,7 @@ void NetAutoTest::Collapse()
     int clamps = 0;
     {
         const Voxels::CarveScope scope; // puts the rules back
-        Voxels::VoxelScene::HardnessCap = 1;
+        Voxels::VoxelScene::Rules.hardnessCap = 1;
         for (const auto& mark : std::vector(Gameplay::ScanTarget::All)) {
             if (!mark || mark->label != "ANCHOR CLAMP")
                 continue;

@@ -90,8 +90,8 @@ void KnockDownNearbyStructures(Vec3 centre, float radius)
                                                                          std::ranges::find(structures, world) == structures.end())
             structures.push_back(world);
     const Voxels::CarveScope restored;
-    VoxelWorld::HardnessCap = 1;
-    VoxelWorld::SkipVolatileProps = true;
+    VoxelWorld::Rules.hardnessCap = 1;
+    VoxelWorld::Rules.skipVolatileProps = true;
     for (const Ref<VoxelWorld>& world : structures)
         if (world)
             world->CarveSphere(world->WorldBounds().Nearest(centre), Bite);
@@ -118,7 +118,7 @@ void VolatileProp::Explode(Vec3 core)
     Show(core);
     {
         const Voxels::CarveScope restored;
-        VoxelWorld::SkipVolatileProps = true; // each prop that goes up has its own shot to thank
+        VoxelWorld::Rules.skipVolatileProps = true; // each prop that goes up has its own shot to thank
         if (IsCanister())
             Blast::Canister(core, charge->crater, DebrisBudget);
         else

@@ -76,14 +76,14 @@ bool CutAgain(VoxelWorld& world, const Scar& scar)
     // What nothing holds any more is the same whether one looks after each hole or after the last.
     const Connectivity rule = world.Connectivity();
     const bool later = rule == Connectivity::Ground || rule == Connectivity::Hung || rule == Connectivity::Span;
-    VoxelWorld::DeferConnectivity = later;
+    VoxelWorld::Rules.deferConnectivity = later;
     int cut;
     if (scar.radius == Scar::AllOfIt) {
-        VoxelWorld::HardnessCap = 1; // or hard corners would stay
+        VoxelWorld::Rules.hardnessCap = 1; // or hard corners would stay
         const Bounds& all = world.WorldBounds();
         cut = world.CarveSphere(all.Centre(), glm::length(all.HalfSize()) + 2, nullptr, 0, true);
     } else {
-        VoxelWorld::HardnessCap = scar.cap;
+        VoxelWorld::Rules.hardnessCap = scar.cap;
         cut = world.CarveCapsule(world.Pose().PointToWorld(scar.a), world.Pose().PointToWorld(scar.b), scar.radius, nullptr, 0,
                                  true);
     }
@@ -99,7 +99,7 @@ void Replay(const std::unordered_map<uint32_t, Ref<VoxelWorld>>& worlds)
 {
     const Replaying now;
     const CarveScope scope;
-    VoxelWorld::ColdCarve = true;
+    VoxelWorld::Rules.cold = true;
     std::vector<Ref<VoxelWorld>> shaken;
     for (const Scar& scar : *current) {
         const auto found = worlds.find(scar.world);

@@ -11,12 +11,10 @@ namespace Korvane::Voxels {
 
 void VoxelScene::BeginShot(ShotKind kind, float power)
 {
-    shot = kind;
-    shotPower = power;
-    shotId = ++lastShotId;
+    Rules.shot = kind;
+    Rules.shotPower = power;
+    Rules.shotId = ++lastShotId;
 }
-
-void VoxelScene::EndShot() { shot = ShotKind::None; }
 
 // ---- Carving and melting --------------------------------------------------------------------------------------------
 

@@ -53,20 +53,9 @@ public:
     /// Raised after every carve of the whole scene: capsule ends, radius.
     inline static Event<Vec3, Vec3, float> OnBlastAt;
 
-    /// The rules of the next carve, set behind a `CarveScope`; shots are opened by a `ShotScope`. Each of them goes by a
-    /// name of its own too.
+    /// The rules of the next carve, set behind a `CarveScope`; shots are opened by a `ShotScope`.
     inline static CarveRules Rules;
-    inline static ShotKind& shot = Rules.shot;
-    inline static float& shotPower = Rules.shotPower;
-    inline static int& shotId = Rules.shotId;
-    inline static float& HardnessCap = Rules.hardnessCap;
-    inline static bool& ColdCarve = Rules.cold;
-    inline static bool& DeferConnectivity = Rules.deferConnectivity;
-    inline static bool& SkipFragments = Rules.skipFragments;
-    inline static bool& SkipVolatileProps = Rules.skipVolatileProps;
-    inline static bool& SpareEnemies = Rules.spareEnemies;
     static void BeginShot(ShotKind kind, float power);
-    static void EndShot();
 
     // ---- Protected spheres: nothing in them changes, whichever world it belongs to ----------------------------------
     struct ProtectedSphere {

@@ -172,7 +172,6 @@ public:
     int CarveSphere(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
                     bool coarseFloor = false);
     bool SphereTouchesBounds(Vec3 centre, float radius) const;
-    bool NothingToCarve(int x, int y, int z) const;
     void RememberHit(Vec3 a, Vec3 b, float radius); ///< from there it bursts when it dies
 
     // ---- Heat -------------------------------------------------------------------------------------------------------
@@ -260,9 +259,13 @@ private:
     void EnsurePicture();
     void Renewed();
     // Carving
+    class Hole;
     struct Loss;
     int Carve(const CarveRules& rules, Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord,
               bool coarseFloor);
+    bool NothingToCarve(Int3 cell) const;
+    bool CarveRow(Int3 from, const Hole& hole, Loss& loss);
+    void CarveCell(Int3 cell, const Hole& hole, Loss& loss);
     bool IsOuterLayer(Int3 cell) const { return glm::any(glm::equal(cell, Int3{0})) || glm::any(glm::equal(cell, Dims - 1)); }
     void TakeOut(Int3 cell, VoxelType type, Loss& loss);
     void TakeOutChunk(Int3 first, VoxelType type, Loss& loss);

@@ -34,10 +34,13 @@ std::array<float, 256> ReachByMaterial(const CarveRules& rules, float radius, fl
     return reach;
 }
 
+} // namespace
+
 /// What a carve bores into one world: lengths in cells, the centres of cells at whole numbers.
-class Hole {
+class VoxelWorld::Hole {
 public:
-    Hole(Vec3 from, Vec3 to, const std::array<float, 256>& reachByMaterial) : reach(reachByMaterial), a(from), along(to - from)
+    Hole(Vec3 from, Vec3 to, const std::array<float, 256>& reachByMaterial, bool meetsProtected)
+        : nearProtected(meetsProtected), reach(reachByMaterial), a(from), along(to - from)
     {
         const float squared = glm::dot(along, along);
         scale = squared > 1e-6f ? 1 / squared : 0;
@@ -45,19 +48,21 @@ public:
     float Distance(Vec3 cell) const { return std::sqrt(SquaredDistance(cell)); }
     float Reach(uint8_t type) const { return reach[type]; }
     /// Neither takes nor heats anything of a chunk's row, which is all of one material.
-    bool MissesRow(int x, int y, int z, uint8_t type) const
+    bool MissesRow(Int3 cell, uint8_t type) const
     {
-        constexpr float HalfRow = VoxelWorld::ChunkSize / 2;
-        const float farthest = reach[type] + VoxelScene::HeatBand + HalfRow;
-        return SquaredDistance({(x | 15) - HalfRow, y, z}) > farthest * farthest;
+        constexpr float HalfRow = ChunkSize / 2;
+        const float farthest = reach[type] + HeatBand + HalfRow;
+        return SquaredDistance({(cell.x | 15) - HalfRow, cell.y, cell.z}) > farthest * farthest;
     }
 
     /// Takes every cell of a chunk that is all of one material.
     bool HoldsChunk(Int3 first, uint8_t type) const
     {
-        constexpr float Half = VoxelWorld::ChunkSize / 2 - 0.5f;
+        constexpr float Half = ChunkSize / 2 - 0.5f;
         return Distance(Vec3(first) + Half) + Half * 1.7321f < reach[type];
     }
+
+    const bool nearProtected; ///< a protected sphere reaches in
 
 private:
     float SquaredDistance(Vec3 cell) const
@@ -71,8 +76,6 @@ private:
     Vec3 a, along;
     float scale;
 };
-
-} // namespace
 
 // ---- One world ------------------------------------------------------------------------------------------------------
 
@@ -95,6 +98,54 @@ int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVox
     return Carve(rules, a, b, radius, carved, maxRecord, coarseFloor);
 }
 
+// These two are inlined: calls for each cell would take twice as long.
+
+/// Whether that settles the rest of a chunk's row, so that nobody need look at its cells one by one.
+[[gnu::always_inline]] inline bool VoxelWorld::CarveRow(Int3 from, const Hole& hole, Loss& loss)
+{
+    uint8_t type;
+    if (NothingToCarve(from))
+        return true;
+    if (!voxels.IsUniformRow(from.x, from.y, from.z, type))
+        return false;
+    if (hole.MissesRow(from, type))
+        return true;
+    const Int3 chunk = from / ChunkSize * ChunkSize;
+    const bool guarded = hole.nearProtected || HasSolidZones() || !sealedCells.empty() || IsBoss();
+    if (guarded || loss.IsRecording() || !voxels.IsUniformAt(from.x, from.y, from.z, type) || !hole.HoldsChunk(chunk, type))
+        return false;
+    TakeOutChunk(chunk, static_cast<VoxelType>(type), loss); // huge blasts would take seconds cell by cell
+    return true;
+}
+
+/// What the hole holds is gone, and what lies around it glows.
+[[gnu::always_inline]] inline void VoxelWorld::CarveCell(Int3 cell, const Hole& hole, Loss& loss)
+{
+    const uint8_t byte = voxels.Get(cell.x, cell.y, cell.z);
+    const auto type = static_cast<VoxelType>(byte);
+    if (type == VoxelType::Air)
+        return;
+    const float beyond = hole.Distance(cell) - hole.Reach(byte);
+    if (beyond > HeatBand || Unbreakable(type, Index(cell)) || (hole.nearProtected && IsProtectedCell(cell)))
+        return;
+    const bool inZone = HasSolidZones() && InSolidZone(cell, type);
+    if (beyond > 0 || inZone) {
+        const float nearness = 1 - std::max(beyond, 0.0f) / HeatBand;
+        const int fresh = loss.rules.cold ? 0 : static_cast<int>((0.55f + 0.45f * nearness) * 127);
+        Warm(cell, std::max(heat.Get(cell.x, cell.y, cell.z) >> 1, fresh),
+             inZone || dynamicBody || VoxelLightVolume::IsGiEmitter(type));
+        return;
+    }
+    if (outsideSolid && IsOuterLayer(cell))
+        return;
+    if (type == VoxelType::RobotCore && loss.coreBudget) {
+        if (*loss.coreBudget <= 0)
+            return;
+        --*loss.coreBudget;
+    }
+    TakeOut(cell, type, loss);
+}
+
 int VoxelWorld::Carve(const CarveRules& rules, Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord,
                       bool coarseFloor)
 {
@@ -115,60 +166,19 @@ int VoxelWorld::Carve(const CarveRules& rules, Vec3 a, Vec3 b, float radius, std
     if (box.IsEmpty())
         return 0;
 
-    const Hole hole(from, to, ReachByMaterial(rules, cells, least, IsBoss()));
     EnsureCanMutate();
     const Vec3 middle = (a + b) * 0.5f;
     const float changedReach = glm::distance(a, b) * 0.5f + bound * voxelSize;
-    const bool nearProtected = HasProtectedOverlap(middle, changedReach);
-    int* const coreBudget = CoreBudget(rules);
-    Loss loss{rules, carved, maxRecord};
-
-    const bool guarded = nearProtected || HasSolidZones() || !sealedCells.empty() || IsBoss();
-    const auto skips = [&](int x, int y, int z) {
-        uint8_t type;
-        if (NothingToCarve(x, y, z))
-            return true;
-        if (!voxels.IsUniformRow(x, y, z, type))
-            return false;
-        if (hole.MissesRow(x, y, z, type))
-            return true;
-        const Int3 chunk = Int3{x, y, z} / ChunkSize * ChunkSize;
-        if (guarded || loss.IsRecording() || !voxels.IsUniformAt(x, y, z, type) || !hole.HoldsChunk(chunk, type))
-            return false;
-        TakeOutChunk(chunk, static_cast<VoxelType>(type), loss); // huge blasts would take seconds cell by cell
-        return true;
-    };
-    box.Each(skips, [&](Int3 cell) {
-        const uint8_t byte = voxels.Get(cell.x, cell.y, cell.z);
-        const auto type = static_cast<VoxelType>(byte);
-        if (type == VoxelType::Air)
-            return;
-        const float distance = hole.Distance(cell), reach = hole.Reach(byte);
-        if (distance > reach + HeatBand || Unbreakable(type, Index(cell)) || (nearProtected && IsProtectedCell(cell)))
-            return;
-        const bool inZone = HasSolidZones() && InSolidZone(cell, type);
-        if (distance > reach || inZone) { // the rim glows, the more the nearer it lies
-            const float nearness = 1 - std::max(distance - reach, 0.0f) / HeatBand;
-            const int fresh = rules.cold ? 0 : static_cast<int>((0.55f + 0.45f * nearness) * 127);
-            Warm(cell, std::max(heat.Get(cell.x, cell.y, cell.z) >> 1, fresh),
-                 inZone || dynamicBody || VoxelLightVolume::IsGiEmitter(type));
-            return;
-        }
-        if (outsideSolid && IsOuterLayer(cell))
-            return;
-        if (type == VoxelType::RobotCore && coreBudget) {
-            if (*coreBudget <= 0)
-                return;
-            --*coreBudget;
-        }
-        TakeOut(cell, type, loss);
-    });
+    const Hole hole(from, to, ReachByMaterial(rules, cells, least, IsBoss()), HasProtectedOverlap(middle, changedReach));
+    Loss loss{rules, carved, maxRecord, CoreBudget(rules)};
+    const auto isDone = [&](int x, int y, int z) { return CarveRow({x, y, z}, hole, loss); };
+    box.Each(isDone, [&](Int3 cell) { CarveCell(cell, hole, loss); });
     if (loss.cells == 0)
         return 0;
 
-    if (IsBoss() && coreBudget && *coreBudget > 0) {
-        const int shaken = ApplyBossCoreShock(from, std::max(Round(*coreBudget * ShockShare), 1));
-        *coreBudget -= shaken;
+    if (IsBoss() && loss.coreBudget && *loss.coreBudget > 0) {
+        const int shaken = ApplyBossCoreShock(from, std::max(Round(*loss.coreBudget * ShockShare), 1));
+        *loss.coreBudget -= shaken;
         loss.cells += shaken;
     }
     AfterLoss(loss, radius >= RelightRadius || loss.cells >= RelightCells, middle, changedReach);
@@ -176,10 +186,10 @@ int VoxelWorld::Carve(const CarveRules& rules, Vec3 a, Vec3 b, float radius, std
 }
 
 /// Whether a whole page of a large terrain is air, or rock that nothing breaks.
-bool VoxelWorld::NothingToCarve(int x, int y, int z) const
+bool VoxelWorld::NothingToCarve(Int3 cell) const
 {
     uint8_t value;
-    return voxels.IsPaged() && voxels.IsUniformAt(x, y, z, value) &&
+    return voxels.IsPaged() && voxels.IsUniformAt(cell.x, cell.y, cell.z, value) &&
            (value == static_cast<uint8_t>(VoxelType::Air) || value == static_cast<uint8_t>(VoxelType::Bedrock));
 }
 

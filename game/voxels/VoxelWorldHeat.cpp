@@ -82,22 +82,22 @@ int VoxelWorld::MeltSphere(Vec3 centre, float radius, float tickSeconds, std::ve
     EnsureCanMutate();
     const bool nearProtected = HasProtectedOverlap(centre, changedReach);
     Loss loss{rules, carved, maxRecord};
-    box.Each([&](int x, int y, int z) { return NothingToCarve(x, y, z); },
-             [&](Int3 cell) {
-                 const auto type = static_cast<VoxelType>(voxels.Get(cell.x, cell.y, cell.z));
-                 const float distance = glm::distance(Vec3(cell), middle);
-                 if (type == VoxelType::Air || !(distance <= reach) || Unbreakable(type, Index(cell)) ||
-                     (nearProtected && IsProtectedCell(cell)) || InSolidZone(cell, type) || (outsideSolid && IsOuterLayer(cell)))
-                     return;
-                 const float rate = MeltRate(std::min(VoxelPalette::Hardness[static_cast<size_t>(type)], rules.hardnessCap));
-                 const float added = std::ceil((1 - 0.35f * distance / std::max(reach, 0.001f)) * rate * tickSeconds);
-                 const uint8_t old = heat.Get(cell.x, cell.y, cell.z);
-                 const int level = (old >> 1) + static_cast<int>(glm::clamp(added, 0.0f, static_cast<float>(Molten)));
-                 if (level < Molten)
-                     Warm(cell, level, dynamicBody || VoxelLightVolume::IsGiEmitter(type));
-                 else
-                     TakeOut(cell, type, loss);
-             });
+    const auto isDone = [&](int x, int y, int z) { return NothingToCarve({x, y, z}); };
+    box.Each(isDone, [&](Int3 cell) {
+        const auto type = static_cast<VoxelType>(voxels.Get(cell.x, cell.y, cell.z));
+        const float distance = glm::distance(Vec3(cell), middle);
+        if (type == VoxelType::Air || !(distance <= reach) || Unbreakable(type, Index(cell)) ||
+            (nearProtected && IsProtectedCell(cell)) || InSolidZone(cell, type) || (outsideSolid && IsOuterLayer(cell)))
+            return;
+        const float rate = MeltRate(std::min(VoxelPalette::Hardness[static_cast<size_t>(type)], rules.hardnessCap));
+        const float added = std::ceil((1 - 0.35f * distance / std::max(reach, 0.001f)) * rate * tickSeconds);
+        const uint8_t old = heat.Get(cell.x, cell.y, cell.z);
+        const int level = (old >> 1) + static_cast<int>(glm::clamp(added, 0.0f, static_cast<float>(Molten)));
+        if (level < Molten)
+            Warm(cell, level, dynamicBody || VoxelLightVolume::IsGiEmitter(type));
+        else
+            TakeOut(cell, type, loss);
+    });
     if (loss.cells > 0)
         AfterLoss(loss, loss.cells > RelightMelted, centre, changedReach);
     return loss.cells;

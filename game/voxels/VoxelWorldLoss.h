@@ -9,6 +9,7 @@ struct VoxelWorld::Loss {
     const CarveRules& rules;
     std::vector<CarvedVoxel>* carved = nullptr; ///< the caller's list, or none
     int maxRecord = 0;
+    int* coreBudget = nullptr; ///< what the shot may still take from a boss core; none: all of it
     int cells = 0;
     bool IsRecording() const { return carved && static_cast<int>(carved->size()) < maxRecord; }
     bool lampGone = false; ///< one of them lit its surroundings

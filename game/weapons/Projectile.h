@@ -31,7 +31,7 @@ protected:
             return carve();
         }
         const Voxels::CarveScope scope;
-        Voxels::VoxelWorld::SpareEnemies = true;
+        Voxels::VoxelWorld::Rules.spareEnemies = true;
         return carve();
     }
 

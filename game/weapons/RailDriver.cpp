@@ -38,7 +38,7 @@ void RailDriver::Replay(Vec3 muzzle, Vec3 direction)
     Vec3 end;
     {
         const Voxels::CarveScope scope;
-        VoxelWorld::SpareEnemies = true;
+        VoxelWorld::Rules.spareEnemies = true;
         Blast::Rail(muzzle, direction, end);
     }
     VoxelDroneAI::NoticeShot(muzzle, muzzle + Normalised(direction) * Noticed, muzzle);
