@@ -5,8 +5,11 @@
 #include "engine/physics/BoxCollider.h"
 #include "tests/Play.h"
 
+#include <atomic>
+#include <barrier>
 #include <gtest/gtest.h>
 #include <thread>
+#include <utility>
 
 using namespace Engine;
 
@@ -91,6 +94,43 @@ private:
         }
     }
 };
+
+/// Classes that no search has come across, and an interface that none has asked for.
+template <int Number> class Unseen : public Component {
+};
+template <int Number> struct Unasked {
+    virtual ~Unasked() = default;
+};
+template <int... Numbers> class Answer : public Component, public Unasked<Numbers>... {
+};
+
+/// In the same instant.
+template <int Number> void AskOnManyThreads(const SceneObject& object)
+{
+    constexpr int Threads = 4;
+    std::barrier meeting(Threads);
+    std::atomic<int> found = 0;
+    {
+        std::vector<std::jthread> threads;
+        for (int i = 0; i < Threads; ++i)
+            threads.emplace_back([&] {
+                meeting.arrive_and_wait();
+                found += static_cast<int>(object.AllInChildren<Unasked<Number>>().size());
+            });
+    }
+    EXPECT_EQ(found, Threads);
+}
+
+template <int... Numbers> void AddUnseen(SceneObject& to, std::integer_sequence<int, Numbers...>)
+{
+    (to.Add<Unseen<Numbers>>(), ...);
+}
+
+template <int... Numbers> void AskForAnswers(SceneObject& object, std::integer_sequence<int, Numbers...>)
+{
+    object.Add<Answer<Numbers...>>();
+    (AskOnManyThreads<Numbers>(object), ...);
+}
 
 } // namespace
 
@@ -255,6 +295,15 @@ TEST(Component, SearchesSkipTheCondemnedAndTheInactive)
     child.SetActive(false);
     EXPECT_EQ(fresh.GetInChildren<Diary>(), nullptr);
     EXPECT_EQ(fresh.GetInChildren<Diary>(true), &second);
+}
+
+/// A rare crash: pieces of a wall that burst looked for their colliders on all cores, and each learned what the new classes were.
+TEST(Component, SearchesLearnOfNewClassesOnManyThreads)
+{
+    Play play;
+    SceneObject& object = SceneObject::Create("Test");
+    AddUnseen(object, std::make_integer_sequence<int, 100>());
+    AskForAnswers(object, std::make_integer_sequence<int, 20>());
 }
 
 TEST(Component, AnExceptionEndsOnlyItsOwnCallback)

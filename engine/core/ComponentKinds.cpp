@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cxxabi.h>
+#include <mutex>
 #include <typeindex>
 #include <unordered_map>
 
@@ -54,11 +55,10 @@ ComponentKind& KindOf(const std::type_info& type)
 
 const ComponentQuery& QueryOf(const std::type_info& type, void* (*cast)(Component&))
 {
-    static auto* byType = new std::unordered_map<std::type_index, std::unique_ptr<ComponentQuery>>;
-    auto& query = (*byType)[type];
-    if (!query)
-        query = std::make_unique<ComponentQuery>(ComponentQuery{cast, {}});
-    return *query;
+    static std::mutex asking;
+    const std::lock_guard lock(asking);
+    static auto* byType = new std::unordered_map<std::type_index, ComponentQuery>;
+    return byType->try_emplace(type, cast).first->second;
 }
 
 void* FindFirst(const ComponentQuery& query)
@@ -99,10 +99,12 @@ void* ComponentQuery::Match(Component& component) const
 {
     const size_t number = component.kind->number;
     if (number >= matches.size())
-        matches.resize(number + 1);
-    if (matches[number] == 0)
-        matches[number] = cast(component) ? 1 : -1;
-    return matches[number] > 0 ? cast(component) : nullptr;
+        return cast(component);
+    const int8_t known = matches[number].load(std::memory_order_relaxed);
+    void* const match = known < 0 ? nullptr : cast(component);
+    if (known == 0)
+        matches[number].store(match ? 1 : -1, std::memory_order_relaxed);
+    return match;
 }
 
 } // namespace Engine

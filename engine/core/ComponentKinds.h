@@ -1,6 +1,8 @@
 #pragma once
 #include "engine/core/Component.h"
 
+#include <array>
+#include <atomic>
 #include <memory>
 #include <string>
 #include <vector>
@@ -44,10 +46,12 @@ struct ComponentKind {
     static std::vector<std::unique_ptr<ComponentKind>>& All();
 };
 
-/// A search for a class or interface, which remembers the component classes that match.
+/// A search for a class or interface, which remembers the component classes that match. Many threads may search at once: when a
+/// wall bursts, its pieces look for their shapes on all cores, and these may be the first of their kind.
 struct ComponentQuery {
     void* (*cast)(Component&);
-    mutable std::vector<int8_t> matches; ///< by kind number: 0 not yet asked, 1 yes, −1 no
+    /// By kind number: 0 not yet asked, 1 yes, −1 no. More kinds than the game has; any beyond it are asked each time.
+    mutable std::array<std::atomic<int8_t>, 512> matches{};
 
     void* Match(Component& component) const;
 };

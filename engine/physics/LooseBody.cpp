@@ -5,8 +5,6 @@
 #include "engine/physics/LooseContacts.h"
 #include "engine/physics/LooseSolver.h"
 
-#include <utility>
-
 namespace Engine {
 
 namespace {
@@ -30,9 +28,10 @@ void LooseBody::ShapeChanged()
 LoosePiece& LooseBody::Piece() const
 {
     ColliderTree::The().Renew(); // new colliders find their body
-    if (!std::exchange(piece->reshaped, false))
-        return *piece;
-    piece->shape = PieceShape(*this);
+    if (piece->reshaped) {
+        piece->reshaped = false; // not in any case: all cores ask at once, and then it is only read
+        piece->shape = PieceShape(*this);
+    }
     return *piece;
 }
 

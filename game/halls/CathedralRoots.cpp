@@ -1,4 +1,6 @@
 #include "game/halls/CathedralChamber.h"
+
+#include "engine/core/Transform.h"
 #include "game/voxels/CellBox.h"
 #include "game/voxels/ChunkCells.h"
 #include "game/voxels/VoxelWorld.h"
@@ -125,6 +127,8 @@ void CathedralChamber::RootWorld(const Growth& growth, int index, const Substanc
     VoxelWorld& world = NewPiece(fmt::format("{} {}", substance.name, index), corner, NoTurn,
                                  Int3(glm::ceil((reach.max - corner) / Vs)) + 1, ConduitShade);
     world.ShaderJitter = 0.7f;
+    if (coreWorld)
+        coreWorld->Pose().ToLocal(); // is worked out when first asked for, and now all cores ask
     world.Fill([&](ChunkCells& chunk) {
         const auto placeOf = [&](Int3 cell) { return corner + (Vec3(cell) + 0.5f) * Vs; };
         bool touched = false;
