@@ -3,6 +3,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/Random.h"
 #include "engine/core/Scenes.h"
+#include "engine/render/gl/Rehearsal.h"
 #include "game/common/CommandLine.h"
 #include "game/controls/Pad.h"
 #include "game/debugtools/Recorder.h"
@@ -75,6 +76,8 @@ int Play(const Korvane::CommandLine& line)
 int main(int count, char** words)
 {
     using Korvane::CommandLine;
+    if (count == 2 && std::string_view(words[1]) == Rehearsal::HelperWord)
+        return Rehearsal::Help();
     Korvane::Register();
     CommandLine line;
     try {

@@ -27,6 +27,14 @@ bool IsOnPhone()
     return kind == "handset" || kind == "tablet";
 }
 
+void AskForOpenGL(bool embedded)
+{
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, embedded ? SDL_GL_CONTEXT_PROFILE_ES : SDL_GL_CONTEXT_PROFILE_CORE);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, embedded ? 0 : 3);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0); // the scene has a depth of its own
+}
+
 bool Open(const char* title, int width, int height, bool fullscreen, bool headless, bool embedded)
 {
     currentWidth = width;
@@ -44,10 +52,7 @@ bool Open(const char* title, int width, int height, bool fullscreen, bool headle
         Log::Error("There is no display to draw on.");
         return false;
     }
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, embedded ? SDL_GL_CONTEXT_PROFILE_ES : SDL_GL_CONTEXT_PROFILE_CORE);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, embedded ? 0 : 3);
-    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0); // the scene has a depth of its own
+    AskForOpenGL(embedded);
     const Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | (fullscreen || phone ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) |
                          (phone ? SDL_WINDOW_ALLOW_HIGHDPI : 0);
     window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);

@@ -11,7 +11,8 @@ namespace Window {
 /// This machine is a phone or a tablet, where a window fills the screen. Laptops with a touch screen are not.
 bool IsOnPhone();
 
-/// Prepared for OpenGL 3.3, or for OpenGL ES 3.0 where it is `embedded`.
+/// Windows opened from now on are prepared for OpenGL 3.3, or for OpenGL ES 3.0 where they are `embedded`.
+void AskForOpenGL(bool embedded);
 bool Open(const char* title, int width, int height, bool fullscreen, bool headless, bool embedded = false);
 SDL_Window* Handle();
 void Close();

@@ -132,8 +132,8 @@ void RenderWorld::Rehearse(FrameDescription& frame)
         for (const LooseMesh& thing : looseMeshes)
             loose.push_back({thing.material, thing.mesh});
         likely = LikelyThings(std::move(loose));
-        if (std::vector<Rehearsal::Sample> samples = Samples(frame, likely, rehearsal); !samples.empty())
-            rehearsal.Begin(std::move(samples), covered);
+        if (const std::vector<Rehearsal::Sample> samples = Samples(frame, likely, rehearsal); !samples.empty())
+            rehearsal.Begin(samples, covered);
     }
     while (!covered && rehearsal.IsRunning() && !App::IsQuitting()) {
         InputDevices::Hear();

@@ -1,18 +1,19 @@
 #pragma once
 #include "engine/render/FrameDescription.h"
 
-#include <atomic>
+#include <cstdio>
+#include <memory>
 #include <set>
 #include <string>
-#include <thread>
-
-struct SDL_Window;
 
 namespace Engine {
 
 /// Software OpenGL compiles a program when something is first drawn with it. That halts the game for a tenth of a second or
-/// more, but from then on a cache on disk has it. What that cache lacks is drawn here before the game needs it: in hidden
-/// windows, each with an OpenGL and a thread of its own. Where all is compiled, and on graphics cards, nothing happens.
+/// more, but from then on a cache on disk has it. What that cache lacks is drawn before the game needs it, on all cores: in
+/// hidden windows, each of a process of its own. Where all is compiled, and on graphics cards, nothing happens.
+///
+/// Threads of one process would do, if software OpenGL bore that. But what one of them sends is compared with all that the others
+/// are drawing, and they may be done with it and free it at that moment: one first start in many ended there.
 class Rehearsal {
 public:
     /// A picture in which little more than one program has something to do.
@@ -30,26 +31,24 @@ public:
     void Close(); ///< waits for what is being compiled, and leaves the rest
 
     bool IsNeeded(const std::string& name) const { return !file.empty() && !known.contains(name); }
-    // All on the thread that opened the game's window:
-    void Begin(std::vector<Sample> samples, bool aside); ///< in place of those still to come; `aside`: the game goes on
+    void Begin(const std::vector<Sample>& samples, bool aside); ///< in place of those still to come; `aside`: the game goes on
     bool IsRunning();
 
-private:
-    struct Place {
-        SDL_Window* window;
-        void* context;
-        std::thread thread;
-    };
+    /// A process that gets this word, and nothing else, is to help.
+    static constexpr const char* HelperWord = "-compileahead";
+    static int Help(); ///< its exit code
 
-    void Work(const Place& place, bool aside);
-    void Leave();
+private:
+    bool WriteSamples(const std::vector<Sample>& samples);
     void Remember();
 
-    std::string file, release;   ///< where the names of what is compiled are kept; for which driver and build they hold
-    std::set<std::string> known; ///< compiled on this machine
-    std::vector<Sample> samples;
-    std::vector<Place> places;
-    std::atomic<size_t> next = 0, working = 0;
+    std::string file, release;      ///< where the names of what is compiled are kept; for which driver and build they hold
+    std::set<std::string> known;    ///< compiled on this machine
+    std::vector<std::string> names; ///< of what is being compiled
+    std::vector<int> helpers;       ///< processes
+    bool failed = false;            ///< one of them did
+    /// The samples, which helpers take one by one.
+    std::unique_ptr<std::FILE, int (*)(std::FILE*)> packets{nullptr, std::fclose};
 };
 
 } // namespace Engine
