@@ -15,9 +15,7 @@ using FX::GodRayVolume;
 /// Lets the lamp's cone show. Through 170 m of the usual haze one would see nothing else.
 SpotLight& InThinAir(SpotLight& key, float density)
 {
-    FX::VolumetricKeyLight& cone = *FX::VolumetricKeyLight::Attach(&key);
-    cone.density = density;
-    cone.steps = 28; // through air as thin as this twice as many look the same
+    FX::VolumetricKeyLight::Attach(&key)->density = density;
     return key;
 }
 
@@ -78,7 +76,9 @@ SpotLight& LightSphereRotunda(SceneObject& root, Report& R)
         R.ventSpots.push_back(AddSpot(root, R, "Clerestory Beam", pos, dir, IceDaylightCore, 18000, 240, 42, false, false));
         R.godRays.push_back(GodRayVolume::Create(root, pos, {14, 8.5f}, dir, 134, 0.22f, IceDaylightRay, 0.21f, 2.2f));
     }
-    return InThinAir(key, 0.0003f);
+    FX::VolumetricKeyLight& cone = *FX::VolumetricKeyLight::Attach(&InThinAir(key, 0.0003f));
+    cone.steps = 28; // so little of it shows that half as many look the same
+    return key;
 }
 
 } // namespace Korvane::Monuments::AncientFusionVaultBuilder
