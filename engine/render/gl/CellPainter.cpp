@@ -12,7 +12,7 @@ namespace Engine {
 namespace {
 
 constexpr int FramesBetweenTidying = 30;
-constexpr uint32_t FirstFlush = 12000, FlushStep = 36000; ///< indices
+constexpr uint32_t FirstFlush = 12000, FlushStep = 24000; ///< indices
 
 // Software OpenGL runs both sides of every branch, so there is a program for each of a few numbers of lamps. Most faces are drawn
 // by those that know neither heat nor glow nor patterns; where shots fell, all that is near is hot.
