@@ -217,7 +217,7 @@ private:
         float radius, power, hardnessCap;
         uint8_t shot;
     };
-    std::vector<CarveRecord> carves; ///< of the shot that is under way
+    std::vector<CarveRecord> carves;                                                        ///< of the shot that is under way
     std::map<std::pair<uint8_t, uint16_t>, Ref<Weapons::MissileProjectile>> remoteMissiles; ///< by pilot and number
     struct Effects {
         Ref<FX::BeamVisual> cutter;
@@ -227,7 +227,7 @@ private:
     std::map<uint8_t, Effects> effects;
 
     std::vector<Ref<Gameplay::VoxelDroneAI>> enemies; ///< by the number that all machines know them by
-    std::set<int> deadEnemies; ///< also of a level that others have built and this machine has not
+    std::set<int> deadEnemies;                        ///< also of a level that others have built and this machine has not
     struct Track {
         Vec3 position{0}, velocity{0};
         Quat rotation{1, 0, 0, 0};
