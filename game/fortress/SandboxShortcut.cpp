@@ -73,7 +73,7 @@ private:
                 return;
         for (const size_t k : {i, j})
             for (const Slab& slab : {Bulkhead, Grate})
-                if (k == 2 * slab.corridor + 1 && Near(slab, way[k], tunnel))
+                if (k == static_cast<size_t>(2 * slab.corridor + 1) && Near(slab, way[k], tunnel))
                     return;
         best = passage;
     }
