@@ -85,12 +85,10 @@ void CellScene::LookAround(const FrameDescription& frame, const CellPicture& pic
             if (view >= 0)
                 sightOf[view] = map;
     sights.resize(camera);
-    std::vector<const ViewDescription*> looking(camera);
-    for (size_t i = 0; i < frame.views.size(); ++i)
-        looking[sightOf[i]] = &frame.views[i]; // both views of a map look the same way
-    Jobs::For(camera, 1, [&](int i) {
-        if (looking[i])
-            sights[i].Look(air, *looking[i]);
+    Jobs::For(camera, 1, [&](int sight) {
+        const auto first = std::ranges::find(sightOf, sight); // the other view of a map looks the same way
+        if (first != sightOf.end())
+            sights[sight].Look(air, frame.views[first - sightOf.begin()]);
     });
 }
 

@@ -86,8 +86,9 @@ void PostChain::Resize(Int2 size)
     Texture2D(scene.size, GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT, GL_FLOAT, GL_NEAREST);
     glBindFramebuffer(GL_FRAMEBUFFER, scene.framebuffer);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depth, 0);
-    soft = Make(size / 2);
-    shafts = Make(size / 2);
+    const Int2 half = glm::max(size / 2, Int2{1});
+    soft = Make(half);
+    shafts = Make(half);
     // Odd sizes: for those that are powers of two, software drawing compiles its programs anew, which halts the game.
     bright = Make(scene.size / 6 | 1);
     wide = Make(scene.size / 32 | 1);
