@@ -84,9 +84,17 @@ TEST_P(EveryCathedral, HoldsTogetherAndHasACoreToShootAt)
         world->CheckSupport(true);
         EXPECT_GE(world->SolidCount, built * 97 / 100) << world->Object().Name() << ": something of it hangs in the air";
     }
+    const Color sky = Scenes::Around().sky;
+    SceneObject& eye = SceneObject::Create("Eye");
+    eye.Add<Camera>().main = true;
+    eye.Pose().SetPosition({22, 10, 5});
     bool blown = false;
-    parts.core->Destroyed.Add([&](Gameplay::ReactorCore&) { blown = true; });
-    play.Frames(2);
+    parts.core->Destroyed.Add([&](Gameplay::ReactorCore&) {
+        blown = true;
+        EXPECT_EQ(Scenes::Around().sky, sky) << "the alarm would leave the level as dark as this hall";
+    });
+    play.Seconds(1);
+    EXPECT_LT(Scenes::Around().sky.r, sky.r);
     for (int shots = 0; shots < 60 && !blown; ++shots) {
         const float degrees = static_cast<float>(shots) * 47;
         VoxelWorld::CarveAll(parts.core->Center() + AngleAxis(degrees, Up) * Right * (shots % 2 ? 4.0f : 2.0f), 2.5f);

@@ -40,7 +40,11 @@ void CathedralAtmosphere::Enabled()
     darkness = 0;
 }
 
-void CathedralAtmosphere::Disabled() { Apply(base); }
+void CathedralAtmosphere::Disabled()
+{
+    if (!isCoreGone)
+        Apply(base);
+}
 
 void CathedralAtmosphere::Apply(const Ambient& ambient)
 {
@@ -59,7 +63,7 @@ void CathedralAtmosphere::Darken(float share) const
 void CathedralAtmosphere::Update()
 {
     constexpr float DarkensBy = 1.4f, FadesBy = 0.6f; // each second
-    if (const Camera* eye = Eye::Now())
+    if (const Camera* eye = isCoreGone ? nullptr : Eye::Now())
         if (const float wanted = Want(eye->Pose().Position()); wanted != darkness) {
             darkness = MoveToward(darkness, wanted, DarkensBy * Time::Delta());
             Darken(darkness);
@@ -76,6 +80,9 @@ void CathedralAtmosphere::Update()
 void CathedralAtmosphere::CoreDestroyed()
 {
     target = Embers;
+    // From now on the alarm changes the light, and keeps what it finds for afterwards.
+    isCoreGone = true;
+    Apply(base);
     for (const Ref<ParticleSystem>& dust : air.dust)
         if (dust)
             dust->rate *= 0.3f;

@@ -47,6 +47,7 @@ private:
     Air air;
     Ambient base;
     float darkness = 0;
+    bool isCoreGone = false;
     float level = 1, target = 1; ///< of the shafts
 };
 
