@@ -44,8 +44,9 @@ struct NewMachine {
 TEST(FirstStart, CompilesWhatAFlightNeedsBeforeItBegins)
 {
     const NewMachine machine;
+    // In a scene of 320 × 192 pixels, as of 1280 × 720, the driver would like to compile all programs of cells once more.
     const std::string fly =
-        fmt::format("'{}' -scene BlastSandbox -frametimes -seconds 3 -size 320x180 >'{}' 2>&1",
+        fmt::format("'{}' -scene CampaignFloatingCity -frametimes -seconds 3 -size 640x384 -scale 0.5 >'{}' 2>&1",
                     (fs::path(Resources::Root()).parent_path() / "korvane").string(), (machine.folder / "log").string());
     ASSERT_EQ(std::system(fly.c_str()), 0);
     ASSERT_TRUE(fs::exists(machine.list));

@@ -2,6 +2,8 @@
 #include "engine/render/gl/CellPainter.h"
 #include "engine/render/ScenePass.h"
 
+#include <deque>
+
 namespace Engine {
 namespace {
 
@@ -9,21 +11,47 @@ namespace {
 /// OpenGL's.
 class CellPass : public ScenePass {
 public:
-    void Describe(FrameDescription& frame) override { scene.Describe(frame, pictures[frame.slot]); }
+    void Describe(FrameDescription& frame) override
+    {
+        Slot& slot = slots[frame.slot];
+        for (CellRaster& last : slot.found)
+            last.Wait(); // if that picture was never drawn
+        scene.Describe(frame, slot.picture);
+        const auto cameras = std::ranges::find(frame.views, false, &ViewDescription::castersOnly) - frame.views.begin();
+        slot.found.resize(frame.onProcessor ? frame.views.size() - cameras : 0);
+        for (size_t i = 0; i < slot.found.size(); ++i)
+            slot.found[i].Begin(slot.picture, static_cast<int>(cameras + i), frame.views[cameras + i], frame.SceneSize());
+    }
     bool Hides(int view, const Bounds& box) const override { return scene.Hides(view, box); }
     bool Covers(int view, const Bounds& box) const override { return scene.Covers(view, box); }
     int LampsAt(const Bounds& box, std::span<uint16_t> lamps) const override { return scene.LampsAt(box, lamps); }
 
     void Open(GraphicsDevice& device) override { painter.Open(device); }
-    void Prepare(const FrameDescription& frame) override { painter.Prepare(pictures[frame.slot], frame); }
-    void Draw(const FrameDescription& frame, int view) override { painter.Draw(pictures[frame.slot], frame, view); }
-    void PrepareNext(const FrameDescription& frame) override { painter.PrepareNext(pictures[frame.slot], frame); }
+    void Prepare(const FrameDescription& frame) override
+    {
+        Slot& slot = slots[frame.slot];
+        painter.Prepare(slot.picture, frame, slot.found.empty() ? nullptr : &slot.found.front());
+    }
+    void Draw(const FrameDescription& frame, int view) override
+    {
+        Slot& slot = slots[frame.slot];
+        const auto found = std::ranges::find(slot.found, view, &CellRaster::View);
+        if (found != slot.found.end())
+            painter.Draw(slot.picture, frame, view, *found);
+        else
+            painter.Draw(slot.picture, frame, view);
+    }
+    void PrepareNext(const FrameDescription& frame) override { painter.PrepareNext(slots[frame.slot].picture, frame); }
     void Close() override { painter.Close(); }
 
 private:
     CellScene scene;
     CellPainter painter;
-    std::array<CellPicture, 2> pictures;
+    struct Slot {
+        CellPicture picture;
+        std::deque<CellRaster> found; ///< for each camera, without a graphics card
+    };
+    std::array<Slot, 2> slots;
 };
 
 } // namespace

@@ -43,10 +43,18 @@ struct CellPicture {
     struct Chunk {
         std::shared_ptr<const CellChunk> faces;
         uint32_t body;
-        bool dense;      ///< many corners for few pixels
         uint8_t special; ///< kinds of faces, a bit each, that only the program for special ones shows as they are
         std::array<uint32_t, CellChunk::Kinds + 1> runs; ///< first of each kind in `runs`, and the end
         uint32_t lamps;                                  ///< its list
+
+        /// The kind whose program draws faces of another: that for special ones shows all that the others do.
+        CellChunk::Kind ShownAs(CellChunk::Kind kind) const { return special >> kind & 1 ? CellChunk::Special : kind; }
+        /// Whether faces of a kind are drawn. Special ones lie over others, and aren't where those show the same.
+        bool Shows(CellChunk::Kind kind) const
+        {
+            return runs[kind] != runs[kind + 1] &&
+                   (kind != CellChunk::Special || ShownAs(CellChunk::Plain) != CellChunk::Special);
+        }
     };
 
     /// A shadow map, and what of it must be drawn in this frame.

@@ -168,17 +168,14 @@ CellPicture::Chunk CellScene::Take(const Candidate& seen, const FrameDescription
 {
     CellPicture::Chunk chunk{.faces = *seen.faces, .body = seen.body};
     AddRuns(seen, picture, chunk);
-    const float width = seen.edge * grids[seen.body]->cellSize * view.projection[1][1] * static_cast<float>(frame.size.y);
-    const auto areSmall = [&](size_t corners) {
-        return width * width < DensePixels * static_cast<float>(corners) * seen.distance;
-    };
-    chunk.dense = areSmall(chunk.faces->vertices.size());
-    // Many small faces that lie over others cost more than a program that shows them as a part of those.
+    // Where faces that lie over others are small, what is below shows between them.
     const CellChunk::Starts& over = chunk.faces->starts[CellChunk::Special];
+    const float width = seen.edge * grids[seen.body]->cellSize * view.projection[1][1] * static_cast<float>(frame.size.y);
+    const bool areSmall = width * width < DensePixels * static_cast<float>(over.back() - over.front()) * seen.distance;
     const Look& look = looks[seen.body];
     const bool isNearSpot =
         std::ranges::any_of(look.spots, [&](Vec4 spot) { return seen.box.SquaredDistance(Vec3(spot)) < spot.w * spot.w; });
-    chunk.special = isNearSpot || areSmall(over.back() - over.front()) ? AllKinds : look.special;
+    chunk.special = isNearSpot || areSmall ? AllKinds : look.special;
     return chunk;
 }
 

@@ -122,10 +122,11 @@ struct TextureUpload {
 };
 
 struct FrameDescription {
-    int slot = 0;         ///< 0 or 1: which of the two descriptions this is
-    Int2 size{1280, 720}; ///< of the window
-    float scale = 1;      ///< of the scene's resolution, as the last picture had it
-    float seconds = 0;    ///< game time
+    int slot = 0;             ///< 0 or 1: which of the two descriptions this is
+    Int2 size{1280, 720};     ///< of the window
+    float scale = 1;          ///< of the scene's resolution
+    bool onProcessor = false; ///< there is no graphics card
+    float seconds = 0;        ///< game time
     Surroundings around;
     std::vector<LampDescription> lamps; ///< without those that give no light
     std::vector<ViewDescription> views; ///< in the order of drawing
@@ -143,6 +144,8 @@ struct FrameDescription {
     bool bloom = true;
     float distortion = 0;
     GuiDrawList gui;
+
+    Int2 SceneSize() const { return glm::max(Int2(Vec2(size) * scale), Int2{1}); }
 
     int draws = 0, vertices = 0; ///< for who looks where the time goes; each part adds its own
 

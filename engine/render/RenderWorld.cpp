@@ -26,8 +26,8 @@ constexpr float FaintestLamp = 0.001f;
 void CheckOwnShaders()
 {
     std::string missing;
-    for (const char* name : {"Bloom", "CellDepth", "Cells", "Enlarge", "Final", "Gui", "Lamps", "Lit", "MeshLight", "Prelude",
-                             "Soft", "Spill", "Text", "Unlit"})
+    for (const char* name : {"Bloom", "CellDepth", "CellFill", "Cells", "Enlarge", "Final", "Gui", "Lamps", "Lit", "MeshLight",
+                             "Prelude", "Soft", "Spill", "Text", "Unlit"})
         if (!ShaderFile::Find(name))
             missing += fmt::format(" Shaders/{}.glsl", name);
     if (!missing.empty())
@@ -165,7 +165,8 @@ void RenderWorld::Describe()
     FrameDescription& frame = thread.Next();
     frame.Clear();
     frame.size = {App::Width(), App::Height()};
-    frame.scale = statistics.scale;
+    frame.scale = thread.Scale();
+    frame.onProcessor = thread.DrawsOnProcessor();
     frame.seconds = Time::Now();
     frame.around = Scenes::Around();
     GpuTwin::TakeGone(GpuTwin::Kind::Mesh, frame.goneMeshes);

@@ -151,7 +151,7 @@ std::vector<Rehearsal::Sample> Samples(const FrameDescription& frame, std::span<
             ofCells.insert(renderer->material->File());
     const auto addThings = [&] {
         for (const ShaderFile* shader : ofCells)
-            for (int recipe = CellPainter::Recipes; recipe-- > 0;) // the last ones take longest
+            for (int recipe = CellPainter::RecipesFound; recipe-- > 0;) // the last ones take longest
                 if (Rehearsal::Sample* sample = samples.Write(shader, fmt::format("cells {}", recipe), nothing)) {
                     sample->cells = shader;
                     sample->recipe = recipe;
@@ -172,7 +172,7 @@ std::vector<Rehearsal::Sample> Samples(const FrameDescription& frame, std::span<
         if (Rehearsal::Sample* sample =
                 samples.Write(sky ? sky->File() : nullptr, fmt::format("whole picture at {}", scale), nothing)) {
             sample->frame.bloom = true;
-            sample->scale = scale;
+            sample->frame.scale = scale;
         }
     for (const ViewDescription& view : frame.views)
         for (uint32_t i = view.shafts.first; i < view.shafts.end; ++i)

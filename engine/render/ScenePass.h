@@ -12,7 +12,7 @@ class GraphicsDevice;
 /// `FrameDescription::slot` names: OpenGL is done with it when `Describe` gets it again. Nothing else may be shared.
 ///
 /// In a frame: `Describe`, then `Hides`, `Covers` and `LampsAt` for everything else that is drawn; on the other thread
-/// `Prepare`, then `Draw` once for each view, after its opaque meshes and before its sky, then `PrepareNext`.
+/// `Prepare`, then `Draw` once for each view, before its sky, then `PrepareNext`.
 class ScenePass {
 public:
     virtual ~ScenePass() = default;
@@ -32,8 +32,9 @@ public:
     virtual void Open(GraphicsDevice& device) = 0;
     /// Uploads, and shadow maps that this picture needs.
     virtual void Prepare(const FrameDescription& frame) = 0;
-    /// Opaque cells of one view, front to back. On entry and on return: depth test `GL_GREATER` with writing, back faces
-    /// culled (front is clockwise), no blending. Program, buffers and textures may stay as the pass leaves them.
+    /// Opaque cells of one view. On entry: depth test `GL_GREATER` with writing, back faces culled (front is clockwise), no
+    /// blending. All that may stay as the pass leaves it. Without a graphics card (`FrameDescription::onProcessor`) nothing else
+    /// of the view is drawn yet, and the pass also sees to what lies behind the cells and to the depth of all pixels.
     virtual void Draw(const FrameDescription& frame, int view) = 0;
     /// What only later pictures read. Software OpenGL halts before it reads what was just drawn; here it halts anyway.
     virtual void PrepareNext(const FrameDescription& frame) {}

@@ -12,7 +12,6 @@ namespace Engine {
 namespace {
 
 constexpr int FramesBetweenTidying = 30;
-constexpr uint32_t FirstFlush = 12000, FlushStep = 24000; ///< indices
 
 // Software OpenGL runs both sides of every branch, so there is a program for each of a few numbers of lamps. Most faces are drawn
 // by those that know neither heat nor glow nor patterns; where shots fell, all that is near is hot.
@@ -20,26 +19,26 @@ struct Recipe {
     CellChunk::Kind kind;
     int points, spots;
     int maps;           ///< for the shadows of so many of the spots: looking one up costs more than a spot's light
-    bool dense = false; ///< many corners for few pixels, which therefore look the lamps up themselves
+    bool found = false; ///< without a graphics card, where each pixel is lit once and so counts every lamp
 };
 using enum CellChunk::Kind;
 // clang-format off
 constexpr Recipe Cookbook[] = { // the first that serves is taken
-    {Plain, 1, 0, 0, true}, {Plain, 1, 1, 1, true}, {Plain, 1, 2, 2, true}, // open ground under a sun, beyond the headlight and within it
-    {Plain, 2, 0, 0, true}, {Plain, 4, 0, 0, true}, {Plain, 4, 1, 1, true}, {Plain, 4, 2, 2, true}, {Plain, 4, 4, 1, true},
-    {Plain, 8, 1, 1, true}, {Plain, 8, 4, 4, true},
-    {Plain, 1, 2, 2}, {Plain, 4, 0, 0}, {Plain, 6, 0, 0}, {Plain, 8, 0, 0}, {Plain, 4, 1, 1}, {Plain, 6, 1, 1}, {Plain, 8, 1, 1},
-    {Plain, 4, 2, 2}, {Plain, 4, 4, 1}, {Plain, 8, 2, 2}, {Plain, 8, 4, 4},
-    {Hot, 8, 4, 4, true}, {Hot, 4, 1, 1}, {Hot, 6, 1, 1}, {Hot, 8, 1, 1}, {Hot, 8, 4, 4},
-    {Special, 4, 1, 1, true}, {Special, 8, 1, 1, true}, {Special, 4, 4, 1, true}, {Special, 8, 4, 4, true},
-    {Special, 6, 1, 1}, {Special, 8, 2, 2}, {Special, 4, 4, 1}, {Special, 8, 4, 4}};
+    {Plain, 1, 0, 0, true}, {Plain, 2, 0, 0, true}, {Plain, 4, 0, 0, true}, {Plain, 6, 0, 0, true}, {Plain, 8, 0, 0, true},
+    {Plain, 1, 1, 1, true}, {Plain, 2, 1, 1, true}, {Plain, 4, 1, 1, true}, {Plain, 6, 1, 1, true}, {Plain, 8, 1, 1, true},
+    {Plain, 1, 2, 2, true}, {Plain, 4, 2, 2, true}, {Plain, 8, 2, 2, true}, {Plain, 4, 4, 1, true}, {Plain, 8, 4, 4, true},
+    {Hot, 4, 1, 1, true}, {Hot, 6, 1, 1, true}, {Hot, 8, 1, 1, true}, {Hot, 8, 2, 2, true}, {Hot, 8, 4, 4, true},
+    {Special, 4, 1, 1, true}, {Special, 6, 1, 1, true}, {Special, 8, 1, 1, true}, {Special, 8, 2, 2, true}, {Special, 4, 4, 1, true},
+    {Special, 8, 4, 4, true},
+    {Plain, 1, 2, 2}, {Plain, 4, 1, 1}, {Plain, 8, 1, 1}, {Plain, 4, 4, 1}, {Plain, 8, 2, 2}, {Plain, 8, 4, 4},
+    {Hot, 8, 1, 1}, {Hot, 8, 4, 4}, {Special, 6, 1, 1}, {Special, 8, 2, 2}, {Special, 4, 4, 1}, {Special, 8, 4, 4}};
 // clang-format on
 constexpr const char* Defines[] = {"#define PLAIN\n", "#define PLAIN\n#define HOT\n", ""};
 
-int RecipeFor(CellChunk::Kind kind, bool dense, const CellPicture::Lamps& lamps)
+int RecipeFor(CellChunk::Kind kind, bool found, const CellPicture::Lamps& lamps)
 {
     const auto serves = [&](const Recipe& recipe) {
-        return recipe.kind == kind && recipe.dense == dense && recipe.points >= lamps.pointCount &&
+        return recipe.kind == kind && recipe.found == found && recipe.points >= lamps.pointCount &&
                recipe.spots >= lamps.spotCount && recipe.maps >= lamps.mapCount;
     };
     return static_cast<int>(std::find_if(std::begin(Cookbook), std::end(Cookbook), serves) - Cookbook);
@@ -52,16 +51,18 @@ void CellPainter::Open(GraphicsDevice& with)
     device = &with;
     glGenBuffers(1, &indexBuffer);
     store.Open(with);
+    canvas.Open();
 }
 
 void CellPainter::Close()
 {
     store.Close();
+    canvas.Close();
     shadowMaps.Close();
     glDeleteBuffers(1, &indexBuffer);
 }
 
-void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame)
+void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame, CellRaster* found)
 {
     if (++frames % FramesBetweenTidying == 0)
         store.Tidy();
@@ -70,6 +71,9 @@ void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame)
     copyOf.clear();
     for (const CellPicture::Chunk& chunk : picture.chunks)
         copyOf.push_back(&store.Take(chunk.faces));
+    taken = nullptr;
+    if (found)
+        Take(*found);
 
     for (auto& [use, set] : programs) {
         if (frame.awaitsShadows)
@@ -141,7 +145,8 @@ void CellPainter::DrawCasters(int view, const CellPicture& picture, const FrameD
 
 const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const FrameDescription& frame, int number, bool shadows)
 {
-    static_assert(std::size(Cookbook) == Recipes && Cookbook[Recipes - 1].points == CellPicture::MostPoints &&
+    static_assert(std::size(Cookbook) == Recipes && Cookbook[RecipesFound - 1].found && !Cookbook[RecipesFound].found &&
+                  Cookbook[Recipes - 1].points == CellPicture::MostPoints &&
                   Cookbook[Recipes - 1].spots == CellPicture::MostSpots && Cookbook[Recipes - 1].maps == CellPicture::MostSpots);
     const auto [set, isNew] = programs.try_emplace({&shader, shadows});
     if (isNew)
@@ -152,7 +157,7 @@ const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const Fr
     const Recipe& recipe = Cookbook[number];
     made.program =
         &device->Program(shader, fmt::format("{}#define CELLS\n{}{}#define POINTS {}\n#define SPOTS {}\n#define MAPS {}\n",
-                                             set->second.whens, Defines[recipe.kind], recipe.dense ? "#define DENSE\n" : "",
+                                             set->second.whens, Defines[recipe.kind], recipe.found ? "#define FOUND\n" : "",
                                              recipe.points, recipe.spots, shadows ? recipe.maps : 0));
     made.pose = made.program->Uniform("CellPose");
     made.values = made.program->Uniform("Values");
@@ -171,7 +176,7 @@ void CellPainter::GetReady(const FrameDescription& frame, int view)
 {
     for (auto& [use, set] : programs)
         for (int recipe = 0; recipe < Recipes; ++recipe)
-            if (!set.made[recipe].program && (device->DrawsOnProcessor() || !Cookbook[recipe].dense)) {
+            if (!set.made[recipe].program && Cookbook[recipe].found == frame.onProcessor) {
                 DrawNothing(*use.first, frame, view, recipe, use.second);
                 if (!frame.getsReady)
                     return;
@@ -182,10 +187,15 @@ void CellPainter::DrawNothing(const ShaderFile& shader, const FrameDescription& 
 {
     const Program& program = Make(shader, frame, recipe, shadows);
     constexpr Mat4 Nowhere{0};
+    const bool isFound = Cookbook[recipe].found;
+    if (isFound)
+        canvas.Begin(*device, frame, view);
     device->Use(*program.program, frame, view);
-    glBindVertexArray(store.Layout());
+    glBindVertexArray(isFound ? canvas.Layout() : store.Layout());
     glUniformMatrix4fv(program.pose, 1, GL_FALSE, &Nowhere[0].x);
     glDrawArrays(GL_TRIANGLES, 0, 3);
+    if (isFound)
+        canvas.End(*device, frame, view);
 }
 
 /// What OpenGL was told last, so that it is told only what changes.
@@ -258,15 +268,13 @@ void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame
     for (uint32_t i = range.first; i < range.end; ++i) {
         const CellPicture::Chunk& chunk = picture.chunks[i];
         for (const CellChunk::Kind faces : {Plain, Hot, Special}) {
-            const auto isSpecial = [&](CellChunk::Kind kind) { return (chunk.special >> kind & 1) != 0; };
-            const CellChunk::Kind program = isSpecial(faces) ? Special : faces; // the former shows all that the others do
-            if (chunk.runs[faces] == chunk.runs[faces + 1] || (faces == Special && isSpecial(Plain)))
+            if (!chunk.Shows(faces))
                 continue;
+            const CellChunk::Kind program = chunk.ShownAs(faces);
             constexpr uint32_t Turns[] = {2, 0, 1}; // what is hot is mostly near; what is special hides the plain faces below it
             // Near chunks hide far ones and come first. Farther away their order matters less than the number of calls.
             const uint32_t stretch = Turns[program] * 32 + std::bit_width(i - range.first);
-            const bool dense = chunk.dense && device->DrawsOnProcessor();
-            const int recipe = RecipeFor(program, dense, picture.lamps[chunk.lamps]);
+            const int recipe = RecipeFor(program, false, picture.lamps[chunk.lamps]);
             parts.push_back({{stretch, recipe, chunk.lamps, chunk.body}, i, faces});
         }
     }
@@ -276,12 +284,46 @@ void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame
     GetReady(frame, view);
     glBindVertexArray(store.Layout());
     Pen pen{*this, picture, frame, view};
-    flushAt = FirstFlush;
     for (const Call& call : calls) {
         pen.Take(call.state);
         Draw(call);
-        GetGoing(call.end);
     }
+}
+
+void CellPainter::Take(CellRaster& found)
+{
+    kept.clear();
+    for (const CellStore::Copy* copy : copyOf)
+        kept.push_back({copy->firstSkin * CellStore::SkinStep, copy->palette});
+    found.Finish(kept, canvas.Room(found.Size()));
+    canvas.Take(found);
+    taken = &found;
+}
+
+void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame, int view, CellRaster& found)
+{
+    if (taken != &found) {
+        glFinish(); // or the buffers' turns would come before the last picture's cameras have read them
+        if (frame.views[view].clear == Camera::Clear::Nothing)
+            found.StayBehind(device->Depths());
+        Take(found);
+    }
+    marks.clear();
+    for (uint32_t i = 0; i < found.Marks().size(); ++i) {
+        const CellRaster::Mark& mark = found.Marks()[i];
+        marks.emplace_back(State{0, RecipeFor(mark.kind, true, picture.lamps[mark.lamps]), mark.lamps, mark.body}, i);
+    }
+    std::sort(marks.begin(), marks.end());
+    if (!marks.empty())
+        GetReady(frame, view);
+    canvas.Begin(*device, frame, view);
+    Pen pen{*this, picture, frame, view};
+    for (const auto& [state, mark] : marks)
+        if (canvas.Shows(mark)) {
+            pen.Take(state);
+            canvas.Draw(mark);
+        }
+    canvas.End(*device, frame, view);
 }
 
 /// Puts all parts into as few calls as can be.
@@ -315,16 +357,6 @@ void CellPainter::Draw(const Call& call)
     const uintptr_t from = call.first * sizeof(uint32_t);
     glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(call.end - call.first), GL_UNSIGNED_INT,
                    reinterpret_cast<const void*>(from));
-}
-
-/// Software OpenGL sorts all triangles on this thread before any other core gets a pixel to draw, unless it is told to
-/// begin with what there is. The near faces fill most of the picture: they go first, and the far ones are sorted meanwhile.
-void CellPainter::GetGoing(uint32_t drawn)
-{
-    if (drawn < flushAt || !device->DrawsOnProcessor())
-        return;
-    glFlush();
-    flushAt = drawn + FlushStep;
 }
 
 } // namespace Engine

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/render/CellPicture.h"
+#include "engine/render/gl/CellCanvas.h"
 #include "engine/render/gl/CellStore.h"
 #include "engine/render/gl/ShadowMaps.h"
 
@@ -15,11 +16,14 @@ class CellPainter {
 public:
     void Open(GraphicsDevice& device);
     void Close();
-    void Prepare(CellPicture& picture, const FrameDescription& frame);
+    /// `found`: by the first camera, without a graphics card.
+    void Prepare(CellPicture& picture, const FrameDescription& frame, CellRaster* found = nullptr);
     void Draw(const CellPicture& picture, const FrameDescription& frame, int view);
+    /// The same without a graphics card, where it was found before which pixels show what.
+    void Draw(const CellPicture& picture, const FrameDescription& frame, int view, CellRaster& found);
     void PrepareNext(CellPicture& picture, const FrameDescription& frame);
 
-    static constexpr int Recipes = 34;
+    static constexpr int Recipes = 38, RecipesFound = 26; ///< the first ones serve where there is no graphics card
     /// Has a recipe's program compiled.
     void DrawNothing(const ShaderFile& shader, const FrameDescription& frame, int view, int recipe, bool shadows);
 
@@ -51,24 +55,28 @@ private:
     };
     struct Pen;
 
+    void Take(CellRaster& found);
     void DrawShadows(const CellPicture& picture, const FrameDescription& frame, bool mayWait);
     void DrawCasters(int view, const CellPicture& picture, const FrameDescription& frame);
     void Join(const CellPicture& picture);
     static void Draw(const Call& call);
-    void GetGoing(uint32_t drawn);
     const Program& Make(const ShaderFile& shader, const FrameDescription& frame, int recipe, bool shadows);
     void GetReady(const FrameDescription& frame, int view);
 
     GraphicsDevice* device = nullptr;
     CellStore store;
     std::vector<const CellStore::Copy*> copyOf; ///< for each chunk of this frame's picture
+    CellCanvas canvas;
+    const CellRaster* taken = nullptr; ///< whose pixels it has
     ShadowMaps shadowMaps;
     bool hasShadows = false;
     int frames = 0;
-    uint32_t indexBuffer = 0, flushAt = 0;
+    uint32_t indexBuffer = 0;
     std::vector<Part> parts; ///< of one view, as the two below
     std::vector<Call> calls;
     std::vector<uint32_t> indices;
+    std::vector<CellRaster::Kept> kept;
+    std::vector<std::pair<State, uint32_t>> marks;
     std::map<std::pair<const ShaderFile*, bool>, Programs> programs; ///< without shadows and with them
     std::vector<std::array<Vec4, 3>> lamps;                          ///< of this frame, as the shader reads them
 };

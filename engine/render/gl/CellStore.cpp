@@ -13,7 +13,7 @@ constexpr uint32_t FirstVertices = 1 << 19; ///< 8 MB: most levels fit
 
 // The skins' texture is filled row by row, in steps, so that few rows hold a chunk's skin. Its edges are powers of two: the
 // shader reckons with that. At first it holds all of a facility's.
-constexpr uint32_t SkinWidth = 4096, SkinStep = 64, FirstSkinHeight = 1024;
+constexpr uint32_t SkinWidth = 4096, SkinStep = CellStore::SkinStep, FirstSkinHeight = 1024;
 
 constexpr uint32_t FirstPalettes = 32, Entries = 256;
 
@@ -100,7 +100,7 @@ const CellStore::Copy& CellStore::Take(const std::shared_ptr<const CellChunk>& c
     copy.first = take(vertices, copy.count, [this](uint32_t size) { GrowVertices(size); });
     copy.skinSteps = static_cast<uint32_t>(chunk->skin.size() + SkinStep - 1) / SkinStep;
     copy.firstSkin = take(skinSteps, copy.skinSteps, [this](uint32_t size) { GrowSkins(size); });
-    const uint32_t row = RowOf(chunk->palette);
+    const uint32_t row = copy.palette = RowOf(chunk->palette);
     SendSkin(*chunk, copy, row);
     if (skins.size() > 1)
         due.push_back(chunk);

@@ -18,7 +18,9 @@ public:
         std::weak_ptr<const CellChunk> original;
         uint32_t first = 0, count = 0;         ///< vertices
         uint32_t firstSkin = 0, skinSteps = 0; ///< in the texture, in steps
+        uint32_t palette = 0;                  ///< its row
     };
+    static constexpr uint32_t SkinStep = 64;
 
     void Open(GraphicsDevice& device);
     void Close();

@@ -59,7 +59,7 @@ std::string Message(GLuint object, decltype(glGetShaderInfoLog) read)
 bool IsSampler(uint32_t type)
 {
     return type == GL_SAMPLER_2D || type == GL_SAMPLER_2D_SHADOW || type == GL_SAMPLER_2D_ARRAY_SHADOW ||
-           type == GL_UNSIGNED_INT_SAMPLER_2D;
+           type == GL_UNSIGNED_INT_SAMPLER_2D || type == GL_UNSIGNED_INT_SAMPLER_BUFFER;
 }
 
 } // namespace

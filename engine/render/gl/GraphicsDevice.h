@@ -7,6 +7,7 @@
 #include "engine/render/Png.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 
 namespace Engine {
@@ -18,9 +19,9 @@ class GraphicsDevice {
 public:
     void Open(std::unique_ptr<ScenePass> cells);
     void Close();
-    void DrawScene(const FrameDescription& frame, float scale); ///< what cameras see
-    void FinishPicture(const FrameDescription& frame);          ///< bloom and texts, into the window's back buffer
-    Picture Capture(const FrameDescription& frame);             ///< the one drawn last, once more
+    void DrawScene(const FrameDescription& frame);     ///< what cameras see
+    void FinishPicture(const FrameDescription& frame); ///< bloom and texts, into the window's back buffer
+    Picture Capture(const FrameDescription& frame);    ///< the one drawn last, once more
 
     // ---- For who draws a part of the scene in its own way -----------------------------------------------------------
     /// Compiles at first use. `defines` are lines like "#define CELLS\n"; `Prelude.glsl` tells what every shader finds. A
@@ -32,19 +33,23 @@ public:
     void Use(GpuProgram& program, const FrameDescription& frame, int view) { Use(program, frame, view, {}); }
     /// A texture that every shader with a sampler of that name gets from now on (a shadow map).
     void Share(ValueName name, uint32_t texture);
+    /// The colour with which a view's picture begins. None: with what other cameras saw.
+    std::optional<Vec4> Behind(const FrameDescription& frame, int view) const;
     static void ReadyForOpaque(); ///< things that hide what lies behind them
     /// Meshes of a `castersOnly` view, depth alone, into the framebuffer that is bound.
     void DrawDepth(const FrameDescription& frame, int view);
+    const PostChain& Chain() const { return post; }
+    std::vector<float> Depths() const;                         ///< of what is drawn so far; takes long
     bool DrawsOnProcessor() const { return drawsOnProcessor; } ///< without a graphics card
+    static bool IsProcessor();                                 ///< what the current context draws with
     /// Logs an OpenGL error that happened since the last call, once for each place.
     void Check(const char* during);
 
 private:
-    float CellRoom() const;
     void SendViews(const FrameDescription& frame);
     void Use(GpuProgram& program, const FrameDescription& frame, int view, const DrawBatch& batch);
     void BindTextures(const GpuProgram& program, const FrameDescription& frame, const DrawBatch& batch);
-    void DrawView(const FrameDescription& frame, int view, bool first);
+    void DrawView(const FrameDescription& frame, int view);
     void DrawRange(const FrameDescription& frame, int view, BatchRange range, const char* extra = "");
     void DrawSoft(const FrameDescription& frame, int view);
     void PrepareNext(const FrameDescription& frame); ///< once a picture, as soon as all its cells are handed over
@@ -61,7 +66,7 @@ private:
     bool drawsOnProcessor = false;
     uint32_t views = 0; ///< a uniform buffer with a block for each view
     uint64_t frames = 0, preparedIn = 0;
-    int lastView = -1; ///< of cameras in this frame; −1: there is none
+    int firstView = -1, lastView = -1; ///< of cameras in this frame; −1: there is none
 };
 
 } // namespace Engine

@@ -219,7 +219,7 @@ int Rehearsal::Help()
     device.Open(std::move(pass));
     for (; sample; sample = TakeSample()) {
         cells.sample = &*sample;
-        device.DrawScene(sample->frame, sample->scale);
+        device.DrawScene(sample->frame);
         if (sample->frame.bloom)
             device.FinishPicture(sample->frame);
         glFinish();

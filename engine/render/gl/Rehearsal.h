@@ -20,7 +20,6 @@ public:
     struct Sample {
         std::string name; ///< the same in every run of the game
         FrameDescription frame;
-        float scale = 1;                   ///< of the scene's resolution
         const ShaderFile* cells = nullptr; ///< draws cells by this recipe of `CellPainter`
         int recipe = 0;
     };

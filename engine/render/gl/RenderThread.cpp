@@ -11,8 +11,8 @@
 namespace Engine {
 namespace {
 
-/// Milliseconds that lower the scene's resolution, and that it aims at: well below the 16.7 of a screen, since one shot or one turn
-/// can make the next picture cost half as much again.
+/// Milliseconds that lower the scene's resolution, and that it aims at: well below the 16.7 of a screen, since one shot or one
+/// turn can make the next picture cost half as much again.
 constexpr float SlowFrame = 12, GoodFrame = 10;
 constexpr float ScaleStep = 0.0625f, SmallestScale = 0.5f;
 constexpr int FramesBeforeLower = 15, FramesBeforeRaise = 120; ///< since the last change: each one is seen
@@ -43,9 +43,11 @@ bool RenderThread::Open(SDL_Window* window, std::unique_ptr<ScenePass> cells, fl
         return false;
     driver = fmt::format("{} {}", reinterpret_cast<const char*>(glGetString(GL_RENDERER)),
                          reinterpret_cast<const char*>(glGetString(GL_VERSION)));
+    onProcessor = GraphicsDevice::IsProcessor();
     SDL_GL_MakeCurrent(window, nullptr);
     steers = fixedScale <= 0;
-    scale = steers ? 1 : fixedScale;
+    // Close to what machines without a card reach: neither the first pictures nor the first change leap to the eye.
+    scale = !steers ? fixedScale : onProcessor ? 0.625f : 1;
     ending = false;
     next = 0;
     frames = {};
@@ -60,8 +62,6 @@ void RenderThread::Work(SDL_Window* window, void* context, std::unique_ptr<Scene
     SDL_GL_SetSwapInterval(1);
     GraphicsDevice device;
     device.Open(std::move(cells));
-    if (steers && device.DrawsOnProcessor())
-        scale = 0.625f; // close to what such machines reach: neither the first pictures nor the first change leap to the eye
     std::unique_lock guard(lock);
     while (true) {
         changed.wait(guard, [&] { return task || ending; });
@@ -119,6 +119,12 @@ Picture RenderThread::Capture()
     return picture;
 }
 
+float RenderThread::Scale()
+{
+    const std::lock_guard guard(lock);
+    return scale;
+}
+
 RenderThread::Times RenderThread::LastTimes()
 {
     const std::lock_guard guard(lock);
@@ -130,10 +136,11 @@ RenderThread::Times RenderThread::LastTimes()
 void RenderThread::Draw(GraphicsDevice& device, SDL_Window* window, const FrameDescription& frame)
 {
     const double now = Time::Real();
-    device.DrawScene(frame, scale);
+    device.DrawScene(frame);
     if (std::exchange(isHeld, false))
         SteerScale(Show(window));
     began = now;
+    shownScale = frame.scale;
     device.FinishPicture(frame);
     if (frame.getsReady && device.DrawsOnProcessor())
         FetchMemory();
@@ -159,7 +166,7 @@ float RenderThread::Show(SDL_Window* window)
                took = static_cast<float>(finished - std::max(began, shown)) * 1000;
     {
         const std::lock_guard guard(lock);
-        times = {took - waited, waited, scale};
+        times = {took - waited, waited, shownScale};
     }
     SDL_GL_SwapWindow(window);
     shown = Time::Real();
@@ -178,6 +185,7 @@ void RenderThread::SteerScale(float milliseconds)
     const float fitting = std::clamp(steps * ScaleStep, SmallestScale, 1.0f);
     const bool isSlow = smoothed > SlowFrame && sinceChange > (smoothed > 2 * SlowFrame ? FramesBeforeRescue : FramesBeforeLower);
     if (fitting != scale && (isSlow || (fitting > scale && sinceChange > FramesBeforeRaise))) {
+        const std::lock_guard guard(lock);
         scale = fitting;
         sinceChange = 0;
     }

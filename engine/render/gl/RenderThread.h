@@ -30,6 +30,8 @@ public:
     void Close();
     bool IsOpen() const { return thread.joinable(); }
     const std::string& Driver() const { return driver; } ///< OpenGL's name and exact version
+    bool DrawsOnProcessor() const { return onProcessor; }
+    float Scale(); ///< that the next picture's scene should have, of the window's resolution
 
     FrameDescription& Next() { return frames[next]; }
     void Submit();
@@ -55,7 +57,8 @@ private:
     Times times;
     double began = 0, shown = 0; ///< the picture that is shown next; the last one, when that was done
     bool isHeld = false;         ///< a finished picture isn't shown yet
-    float scale = 1, smoothed = 0;
+    bool onProcessor = false;
+    float scale = 1, shownScale = 1, smoothed = 0;
     int sinceChange = 0;
     bool steers = false;
 };

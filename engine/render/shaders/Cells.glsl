@@ -1,5 +1,13 @@
 // What a shader finds of the cells it draws. Worlds of cells bring it packed (CELLS); a mesh is a cube that is one cell by
 // itself, with its smoothness in the colour's alpha. PLAIN leaves out light and code, HOT adds the cells' heat.
+//
+// Without a graphics card, it was FOUND before which cell each pixel shows, and how far off (`CellRaster`). What is drawn then are
+// parts of the picture, in which the depth that marks one grid's cells under the same lamps keeps all other pixels out.
+#if defined(FOUND) && !defined(VERTEX)
+// The cell's place in the skins, whether its numbers are odd, direction; as `CellFace`'s last; depth. It stands before all other
+// samplers: "CellFill.glsl" tells why.
+uniform highp usamplerBuffer CellsFound;
+#endif
 #include "MeshLight"
 
 /// What a pixel's cell looks like.
@@ -13,27 +21,87 @@ struct Cell {
     uint code;
 };
 
-Pass vec4 CellPlace; // in cells, half a cell below the surface: its whole part names the cell. How well single cells can be seen
+Known vec4 CellPlace; // in cells, half a cell below the surface: its whole part names the cell. How well single cells can be seen
 
-#ifdef VERTEX
-/// What is smaller than a pixel would only flicker: it goes before that.
-float CellsSeen(float size)
+/// What is smaller than a pixel would only flicker: it goes before that. `pixels`: of a cell.
+float CellsSeen(float pixels)
 {
-    const float Gone = 2.0, Whole = 6.0; // pixels
-    float pixels = size * Pixels.y * 0.5 / (EyeUp.w * distance(Place, Eye.xyz));
+    const float Gone = 2.0, Whole = 6.0;
     return clamp((pixels - Gone) / (Whole - Gone), 0.0, 1.0);
 }
+#ifdef VERTEX
+float PixelsAMetreAhead(float size) { return size * Pixels.y * 0.5 / EyeUp.w; }
 #endif
 
 #ifdef CELLS
 
+uniform highp usampler2D CellSkins; // colour, smoothness and metallic; how open the corners are, heat, number in the palette
+
+/// One over the rows of the skins' texture. That is a power of two, so that half a number holds it. Made a constant, it would take
+/// new programs when the texture grows, which halts a flight.
+uint OneOverRows()
+{
+    return 0x7F000000u - floatBitsToUint(float(textureSize(CellSkins, 0).y)); // exact, which a card's division needn't be
+}
+
+#ifdef FOUND
+
+Pass vec3 Ray, CellRay;      // to the pixel, one metre ahead, in the world and in cells
+flat Pass vec4 CellEye;      // in cells; pixels of a cell one metre ahead
+flat Pass vec4 CellSides[3]; // which way the cells' axes point in the world; what leads from depth to distance, and to the skins' rows
+
+#ifdef VERTEX
+layout(location = 0) in vec3 PartCorner; // −1..1 on the picture; depth
+
+uniform mat4 CellPose;
+
+void PlaceCell()
+{
+    gl_Position = ToClip(vec4(PartCorner, 1.0));
+    vec3 ray = EyeForward.xyz + EyeRight.xyz * (PartCorner.x * EyeRight.w) + EyeUp.xyz * (PartCorner.y * EyeUp.w);
+    mat3 toCells = inverse(mat3(CellPose));
+    Ray = ray;
+    CellRay = toCells * ray;
+    CellEye = vec4(toCells * (Eye.xyz - CellPose[3].xyz), PixelsAMetreAhead(length(CellPose[0])));
+    CellSides[0] = vec4(normalize(CellPose[0].xyz), (Farthest - EyeForward.w) / (Farthest * EyeForward.w));
+    CellSides[1] = vec4(normalize(CellPose[1].xyz), 1.0 / Farthest);
+    CellSides[2] = vec4(normalize(CellPose[2].xyz), uintBitsToFloat(OneOverRows()));
+    LentEye = Eye;
+    LentHaze = Haze;
+    BringLight(vec3(0.0));
+}
+#else
+uvec4 CellFace;
+
+/// Finds the pixel's place, and returns its cell's in the skins.
+uint FindCell(out Cell cell)
+{
+    uvec4 found = texelFetch(CellsFound, int(gl_FragCoord.x) + int(gl_FragCoord.y) * int(Pixels.x));
+    float ahead = 1.0 / (uintBitsToFloat(found.b) * CellSides[0].w + CellSides[1].w);
+    FromEye = Ray * ahead;
+    Place = Eye.xyz + FromEye;
+    uint direction = found.r >> 29u, axis = direction >> 1u;
+    vec3 outward = vec3(axis == 0u, axis == 1u, axis == 2u) * (1.0 - 2.0 * float(direction & 1u));
+    cell.normal = CellSides[0].xyz * outward.x + CellSides[1].xyz * outward.y + CellSides[2].xyz * outward.z;
+    // Rounding may take a place at a cell's edge for the next cell's. Of the two, only one is odd where it should be.
+    vec3 at = CellEye.xyz + CellRay * ahead - outward * 0.5;
+    float first = float(found.r >> 27u & 1u), second = float(found.r >> 28u & 1u);
+    vec3 odd = axis == 0u ? vec3(0.0, first, second) : axis == 1u ? vec3(first, 0.0, second) : vec3(first, second, 0.0);
+    vec3 place = mix(odd + 2.0 * floor((at - odd) * 0.5 + 0.25), floor(at), abs(outward));
+    cell.place = ivec3(place);
+    cell.within = clamp(at - place, 0.0, 1.0);
+    CellPlace = vec4(at, CellsSeen(CellEye.w * inversesqrt(dot(FromEye, FromEye))));
+    CellFace = uvec4(0u, found.g >> 16u | axis << 27u, 0u, (found.g & 0xFFFFu) | floatBitsToUint(CellSides[2].w));
+    return found.r & 0x7FFFFFFu;
+}
+#endif
+
+#else
+
 // Every vector between corner and pixel costs time for each triangle, so what a face has but once is packed into one: the
 // skin's begin; the palette, how many cells a row has, the normal's axis; normal; jitter, weathering and one over the rows of
-// the skins' texture. That is a power of two, so that half a number holds it. Made a constant, it would take new programs when
-// the texture grows, which halts a flight.
+// the skins' texture.
 flat Pass uvec4 CellFace;
-
-uniform highp usampler2D CellSkins; // colour, smoothness and metallic; how open the corners are, heat, number in the palette
 
 #ifdef VERTEX
 layout(location = 0) in uvec4 CellCorner;
@@ -58,16 +126,27 @@ void PlaceCell()
     Place += (Eye.xyz - Place) * (Above * float(hasHeat));
 #endif
     const float Inside = 0.004; // so that no pixel at the edge reads the neighbour's look
-    CellPlace = vec4(corner - outward * 0.5 - ends * Inside, CellsSeen(length(CellPose[0])));
+    CellPlace = vec4(corner - outward * 0.5 - ends * Inside, CellsSeen(PixelsAMetreAhead(length(CellPose[0])) / distance(Place, Eye.xyz)));
     BringLight(normalize(mat3(CellPose) * outward));
-    // The bits of one over a power of two, which a card's division needn't find exactly.
-    uint oneOverRows = 0x7F000000u - floatBitsToUint(float(textureSize(CellSkins, 0).y));
     CellFace = uvec4(CellSkin.x, CellSkin.y >> 16u | (CellCorner.w >> 7u) << 16u | axis << 27u,
-                     normal.x | normal.y << 8u | normal.z << 16u,
-                     (CellSkin.y & 0xFFFFu) | oneOverRows);
+                     normal.x | normal.y << 8u | normal.z << 16u, (CellSkin.y & 0xFFFFu) | OneOverRows());
 }
-
 #else
+/// Tells where the cell is, and returns its place in the skins.
+uint FindCell(out Cell cell)
+{
+    cell.place = ivec3(floor(CellPlace.xyz));
+    cell.within = CellPlace.xyz - vec3(cell.place);
+    cell.normal = vec3(uvec3(CellFace.z, CellFace.z >> 8u, CellFace.z >> 16u) & 255u) * (1.0 / 127.0) - 128.0 / 127.0;
+    uint axis = CellFace.y >> 27u;
+    ivec2 at = axis == 0u ? cell.place.yz : axis == 1u ? cell.place.xz : cell.place.xy;
+    return CellFace.x + uint(at.x + at.y * int((CellFace.y >> 16u & 511u) + 1u));
+}
+#endif
+
+#endif
+
+#ifndef VERTEX
 
 uniform highp usampler2D CellLights; // of each number light and code
 
@@ -87,13 +166,9 @@ vec3 Unpacked(uint light)
 Cell ReadCell()
 {
     Cell cell;
-    cell.place = ivec3(floor(CellPlace.xyz));
-    cell.within = CellPlace.xyz - vec3(cell.place);
+    uvec2 look = SkinAt(FindCell(cell));
     uint axis = CellFace.y >> 27u;
-    ivec2 at = axis == 0u ? cell.place.yz : axis == 1u ? cell.place.xz : cell.place.xy;
     vec2 within = axis == 0u ? cell.within.yz : axis == 1u ? cell.within.xz : cell.within.xy;
-    uint place = uint(at.x + at.y * int((CellFace.y >> 16u & 511u) + 1u));
-    uvec2 look = SkinAt(CellFace.x + place);
     cell.color = vec3(uvec3(look.r, look.r >> 8u, look.r >> 16u) & 255u) * (1.0 / 255.0);
     cell.smoothness = float(look.r >> 28u) * (1.0 / 15.0);
     cell.metallic = float(look.r >> 24u & 15u) * (1.0 / 15.0);
@@ -117,7 +192,6 @@ Cell ReadCell()
     cell.light = Unpacked(light.r);
     cell.code = light.g;
 #endif
-    cell.normal = vec3(uvec3(CellFace.z, CellFace.z >> 8u, CellFace.z >> 16u) & 255u) * (1.0 / 127.0) - 128.0 / 127.0;
     cell.jitter = float(CellFace.w & 255u) * (1.0 / 255.0);
     cell.weathering = float(CellFace.w >> 8u & 255u) * (1.0 / 255.0);
     return cell;
@@ -146,7 +220,7 @@ uniform mat4 SpotShadows[MAPS]; // from the eye into the spot's map; the spots t
 uniform vec4 SpotLayers;         // which map that is; below 0: none
 uniform vec4 SpotOffsets;        // metres in front of a surface where it is looked up
 vec4 InMap(int spot, vec3 normal) { return SpotShadows[spot] * vec4(FromEye + normal * SpotOffsets[spot], 1.0); }
-#ifdef DENSE
+#ifdef FOUND
 #define InFirstMap InMap(0, SurfaceNormal)
 #define FirstLayer SpotLayers.x
 #else
@@ -168,7 +242,7 @@ void BringLamps(vec3 normal)
         FirstSpot[i] = SpotLamps[i];
 #endif
 #endif
-#if MAPS > 0 && !defined(DENSE)
+#if MAPS > 0 && !defined(FOUND)
     InFirstMap = InMap(0, normal);
     FirstLayer = SpotLayers.x;
 #endif

@@ -7,13 +7,16 @@
 #if defined(ON_PROCESSOR) && !defined(DENSE)
 #define BY_CORNER
 #endif
+#ifdef FOUND // has no corners but those of parts of the picture
+#define DENSE
+#endif
 #include "Lamps"
 #include "Spill"
 
-Pass vec3 FromEye; // the surface's place, seen from the eye
+Known vec3 FromEye; // the surface's place, seen from the eye
+flat Pass vec4 Steps;
 #ifndef DENSE
 Pass vec3 Spilled; // the same in the grid of spilled light
-flat Pass vec4 Steps;
 #ifdef CELLS
 flat // as their faces are
 #endif
@@ -26,7 +29,12 @@ uniform vec3 EvenLight; // of lamps too weak to count one by one
 const vec3 EvenLight = vec3(0.0);
 #endif
 
+#ifdef FOUND
+flat Pass vec4 Around[3]; // from above, from the side and from below, with the strength of reflections; see `AllRoundOf`
+vec4 AllRoundOf(vec3 normal) { return mix(Around[1], normal.y > 0.0 ? Around[0] : Around[2], abs(normal.y)); }
+#else
 vec4 AllRoundOf(vec3 normal) { return vec4(Ambient(normal) + EvenLight, SkyLight.w * 0.5); }
+#endif
 
 #ifdef VERTEX
 
@@ -35,9 +43,14 @@ void BringLamps(vec3 normal); // that reach this surface
 void BringLight(vec3 normal)
 {
     FromEye = Place - Eye.xyz;
-#ifndef DENSE
-    Spilled = InSpill(Place + normal * 0.3);
     Steps = SpillSteps();
+#ifdef FOUND
+    vec4 even = vec4(EvenLight, SkyLight.w * 0.5);
+    Around[0] = vec4(SkyLight.rgb, 0.0) + even;
+    Around[1] = vec4(SideLight.rgb, 0.0) + even;
+    Around[2] = vec4(GroundLight.rgb, 0.0) + even;
+#elif !defined(DENSE)
+    Spilled = InSpill(Place + normal * 0.3);
     AllRound = AllRoundOf(normal);
 #endif
     BringLamps(normal);
@@ -54,7 +67,6 @@ vec3 Shade(vec3 color, vec3 normal, float metallic, float smoothness)
 #ifdef DENSE
     vec4 AllRound = AllRoundOf(normal);
     vec3 Spilled = InSpill(FromEye + Eye.xyz + normal * 0.3);
-    vec4 Steps = SpillSteps();
 #endif
     vec3 around = AllRound.rgb + SpillAt(Spilled, Steps);
     return color * (1.0 - metallic * 0.8) * (around + Diffuse) + mix(vec3(0.04), color, metallic) * (Gloss + around * AllRound.w);

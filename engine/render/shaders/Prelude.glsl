@@ -1,7 +1,7 @@
 // Every shader begins with this. Before it stand the version, VERTEX or FRAGMENT, one of MESH, LINE, SPRITE, SCREEN and
 // CELLS for the shape, one of OPAQUE, TRANSPARENT, ADDITIVE and OVERLAY for the queue, and what the file's head asks for.
 // TEXTURED says that the thing brings textures of its own, LAMPS that lamps light it, SUNS how many suns there are, and
-// ON_PROCESSOR that there is no graphics card.
+// ON_PROCESSOR that there is no graphics card, FOUND that it was found before which cell a pixel shows (see "Cells.glsl").
 //
 // A shader file gives the function `vec4 Fragment()`: linear colour and coverage. Between `#ifdef VERTEX` and `#else` it
 // may also give `void Vertex()`, which finds the values below filled in, may change them, and sets gl_Position.
@@ -10,6 +10,11 @@
 #define Pass out
 #else
 #define Pass in
+#endif
+#ifdef FOUND
+#define Known // no corner has it: each pixel works it out
+#else
+#define Known Pass
 #endif
 
 layout(std140) uniform View {
@@ -21,13 +26,21 @@ layout(std140) uniform View {
     vec4 Haze;               // colour; share lost each metre
     vec4 SkyLight, SideLight, GroundLight; // ambient; the first one's w: reflections
     vec4 SunDirection[2], SunLight[2];
-    float Farthest, CellScale; // the share of the viewport that the picture fills while cells are drawn
+    float Farthest;
 };
+
+#ifdef FOUND // a pixel pays more for reading a uniform than for what corners hand on
+flat Pass vec4 LentEye, LentHaze;
+#ifndef VERTEX
+#define Eye LentEye
+#define Haze LentHaze
+#endif
+#endif
 
 uniform highp sampler2D Table; // records of all things drawn in this frame
 uniform highp sampler2D SceneDepth;
 
-Pass vec3 Place;             // in the world
+Known vec3 Place;            // in the world
 Pass vec3 Normal;            // in the world, not of unit length
 Pass vec4 Tint;              // the vertex' colour
 Pass vec4 Uv, Uv1, Uv2;      // of a line: share of the way, 0..1 across, how far into a round cap; metres from its middle, half
@@ -66,14 +79,7 @@ vec4 ToClip(vec4 position)
 #endif
     return position;
 }
-vec4 ToScreen(vec3 place)
-{
-    vec4 position = ViewProjection * vec4(place, 1.0);
-#ifdef CELLS
-    position.xy *= CellScale;
-#endif
-    return ToClip(position);
-}
+vec4 ToScreen(vec3 place) { return ToClip(ViewProjection * vec4(place, 1.0)); }
 
 uniform int First; // the batch's first record
 void ReadValues(int at);

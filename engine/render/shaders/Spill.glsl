@@ -31,8 +31,6 @@ vec3 SpillAt(vec3 place, vec4 steps)
     return root * root * steps.w;
 }
 
-#if defined(VERTEX) || defined(DENSE)
-
 uniform vec4 _KvnLightVolOrigin; // of its first cell's middle; one over the edge of a cell, 0: there is no grid
 uniform vec4 _KvnLightVolSize;   // in cells; one over all texels
 
@@ -46,5 +44,3 @@ vec3 InSpill(vec3 place)
 {
     return clamp((place - _KvnLightVolOrigin.xyz) * _KvnLightVolOrigin.w, vec3(0.0), max(_KvnLightVolSize.xyz - 1.0, 0.0));
 }
-
-#endif

@@ -21,20 +21,29 @@
 uniform vec4 _KvnWhite[8], _KvnWhiteLevel[8]; // centre and radius; brightness
 uniform int _KvnWhiteCount;
 
-Pass vec4 Air; // its own light; the share that is left of the surface's
-#ifndef PLAIN         // part of the level: its lamps may fail or go on alert, and blasts leave it white-hot
-flat Pass vec2 Power; // what is left of a lamp's glow; how far its place is on alert
+#if defined(ON_PROCESSOR) && !defined(FOUND) // what has the corners tell it is small
+Pass
 #endif
+vec4 Air; // its own light; the share that is left of the surface's
+#ifndef PLAIN   // part of the level: its lamps may fail or go on alert, and blasts leave it white-hot
+#ifndef FOUND
+flat
+#endif
+Known vec2 Power; // what is left of a lamp's glow; how far its place is on alert
+#endif
+
 
 #ifdef VERTEX
 
 void Vertex()
 {
     PlaceCell();
+#ifndef FOUND
     gl_Position = ToScreen(Place);
     Air = AirBetween(Place);
 #ifndef PLAIN
     Power = PowerAt(Place);
+#endif
 #endif
 }
 
@@ -59,6 +68,12 @@ float WhiteHotness()
 vec4 Fragment()
 {
     Cell cell = ReadCell();
+#if defined(FOUND) || !defined(ON_PROCESSOR)
+    Air = AirBetween(Place);
+#endif
+#if defined(FOUND) && !defined(PLAIN)
+    Power = PowerAt(Place);
+#endif
     uint grain = Hash(cell.place);
 #if defined(HOT)
     cell.light = Molten(cell, Hot * (cell.heat * cell.heat));

@@ -172,9 +172,7 @@ float Glitch(ivec3 cell)
     return dice.x > 0.94 ? 0.15 + 2.2 * dice.y : 1.0;
 }
 
-#ifdef VERTEX
-
-// What the level does to its lamps, each looked up once a corner: a lamp lies wholly inside its box.
+// What the level does to its lamps. A lamp lies wholly inside its box, so where faces have corners, those look it up.
 uniform float _KvnAlertDim;
 uniform vec4 _KvnGlitchMin[32], _KvnGlitchMax[32]; // a lamp's box; its brightness
 uniform vec4 _KvnAlertMin[16], _KvnAlertMax[16];
@@ -199,7 +197,7 @@ vec2 PowerAt(vec3 place)
     return power;
 }
 
-#else
+#ifndef VERTEX
 
 uniform float _KvnBeat, _KvnSurge;
 

@@ -1,0 +1,112 @@
+#pragma once
+#include "engine/jobs/Jobs.h"
+#include "engine/render/CellPicture.h"
+
+namespace Engine {
+
+/// Which cell each pixel of a camera's picture shows, found on all cores before OpenGL's thread gets to it.
+///
+/// Without a graphics card, OpenGL sorts all triangles on one thread, and works out the light of a whole block of pixels for each
+/// small triangle that has one of them. Here a face costs a few dozen operations, and light falls on each pixel once.
+class CellRaster {
+public:
+    /// What one call of OpenGL lights: cells of one grid under the same lamps.
+    struct Mark {
+        CellChunk::Kind kind;
+        uint32_t lamps, body;
+        auto operator<=>(const Mark&) const = default;
+    };
+    /// What shaders read of a pixel.
+    struct Pixel {
+        uint32_t skin = 0;         ///< the cell's place in the skins; whether the cell's numbers are odd; direction of the face
+        uint32_t wear = 0;         ///< as the corner's; its upper half tells the palette
+        float depth = 0, mark = 0; ///< see `DepthOf`
+    };
+    /// Where OpenGL keeps a chunk.
+    struct Kept {
+        uint32_t skin, palette;
+    };
+    /// Pixels from `from` to before `to`, some of which have the mark.
+    struct Part {
+        uint32_t mark;
+        Int2 from, to;
+    };
+
+    ~CellRaster() { Wait(); }
+    /// Begins to look, aside. The picture must stay as it is until `Finish`.
+    void Begin(const CellPicture& picture, int view, const ViewDescription& eye, Int2 size);
+    void Wait() const { work.Complete(); }
+    /// Waits, too. `kept`: of the picture's chunks.
+    void Finish(std::span<const Kept> kept, std::span<Pixel> to);
+    void StayBehind(std::span<const float> others); ///< shows nothing where those are nearer
+
+    int View() const { return view; }
+    Int2 Size() const { return size; }
+    const std::vector<Mark>& Marks() const { return marks; }
+    const std::vector<Part>& Parts() const { return parts; } ///< by mark
+
+    /// Marks are told as depths, since nothing else keeps software OpenGL from working on a pixel. 0 is none.
+    static float DepthOf(uint32_t mark) { return static_cast<float>(mark + 1) / MostMarks; }
+
+private:
+    static constexpr uint32_t MostMarks = 1 << 16;
+
+    /// A value that changes evenly across the picture: that of one pixel, and what each step to the right and up adds.
+    template <class T> struct Slope {
+        T at, right, up;
+        T At(T x, T y) const { return at + right * x + up * y; }
+    };
+    /// How a grid lies before the eye. All in cells.
+    struct Grid {
+        glm::dvec3 eye;
+        Vec3 right, up, ahead; ///< what a step adds to a place on the picture, before it is divided by the way ahead
+    };
+    /// Neighbouring faces of a chunk.
+    struct Run {
+        const CellVertex* corners; ///< four for each face
+        uint32_t faces, chunk, body, mark;
+    };
+    /// A face as pixels meet it. `near` over the cells between eye and plane is one over the metres ahead; `across` and `along`,
+    /// over `near`, tell how far from its middle. Faces in one plane get the very same `near`: of two that overlap, the first one
+    /// shows.
+    struct Face {
+        uint32_t plane; ///< its normal's ray in `rays`, which is `near` but for the sign
+        float side;
+        Slope<float> across, along;         ///< from `from` on
+        float halfAcross, halfAlong, depth; ///< in cells; of the picture, over `near`
+        glm::i16vec2 from, to;              ///< pixels that it may cover
+        uint32_t run, corner;
+    };
+    /// Some runs, which one core sorts.
+    struct Batch {
+        uint32_t firstRun, endRun, firstFace;
+        std::vector<uint32_t> starts, order; ///< each tile's first one in `order`, and the end; faces from near to far
+    };
+    struct Tile;
+    struct Looks;
+
+    void Gather(const CellPicture& picture);
+    void Look(const CellPicture& picture, const ViewDescription& eye);
+    void Sort(Batch& batch);
+    bool Place(uint32_t body, const CellVertex* corners, bool isSpecial, Face& face) const;
+    void Fill(int number);
+    Looks LooksOf(uint32_t face) const;
+    void Merge();
+
+    Job work;
+    int view = -1;
+    Int2 size{0}, tiles{0};
+    float endless = 0; ///< depth infinitely far away
+    float nearest = 0; ///< depth of what is one metre ahead, less that
+    std::vector<Mark> marks;
+    std::vector<Run> runs;
+    std::vector<Grid> grids;
+    std::vector<Slope<double>> rays; ///< to pixels, one metre ahead, along the three axes of each grid
+    std::vector<Face> faces;
+    std::vector<Batch> batches;
+    std::vector<Pixel> pixels;
+    std::vector<std::vector<uint64_t>> marked; ///< by tile: marks, and blocks that have them
+    std::vector<Part> parts;
+};
+
+} // namespace Engine
