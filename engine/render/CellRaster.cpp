@@ -18,8 +18,6 @@ constexpr int Lanes = 8;
 typedef float Numbers __attribute__((vector_size(Lanes * sizeof(float)), may_alias));
 typedef int32_t Choice __attribute__((vector_size(Lanes * sizeof(float)), may_alias));
 
-int PixelFrom(float place, int most) { return static_cast<int>(std::clamp(place + 0.5f, 0.0f, static_cast<float>(most))); }
-
 } // namespace
 
 struct CellRaster::Tile {
@@ -249,28 +247,21 @@ bool CellRaster::Place(uint32_t body, const CellVertex* corners, bool isSpecial,
     face.halfAlong = std::abs(b[v] - a[v]) * 0.5f + overlap;
 
     const float x = glm::dot(grid.right, middle), y = glm::dot(grid.up, middle), w = glm::dot(grid.ahead, middle);
-    Vec2 from{INFINITY}, to{-INFINITY};
-    Vec3 last[4];
-    bool isBehind = false;
+    std::array<Vec3, 4> shown;
     for (int i = 0; i < 4; ++i) {
         const float across = (i == 1 || i == 2 ? 1.0f : -1.0f) * face.halfAcross, along = (i < 2 ? -1.0f : 1.0f) * face.halfAlong;
-        last[i] = {x + grid.right[u] * across + grid.right[v] * along, y + grid.up[u] * across + grid.up[v] * along,
-                   w + grid.ahead[u] * across + grid.ahead[v] * along};
-        if (last[i].z < JustAhead) {
-            isBehind = true;
-            continue;
-        }
-        const Vec2 place = Vec2(last[i]) / last[i].z;
-        from = glm::min(from, place), to = glm::max(to, place);
+        shown[i] = {x + grid.right[u] * across + grid.right[v] * along, y + grid.up[u] * across + grid.up[v] * along,
+                    w + grid.ahead[u] * across + grid.ahead[v] * along};
     }
-    if (isBehind)
-        for (int i = 0; i < 4; ++i) {
-            const Vec3 &one = last[i], &other = last[(i + 1) % 4];
-            if ((one.z < JustAhead) == (other.z < JustAhead))
-                continue;
-            const Vec2 place = Vec2(glm::mix(one, other, (JustAhead - one.z) / (other.z - one.z))) / JustAhead;
-            from = glm::min(from, place), to = glm::max(to, place);
-        }
+    Vec2 from{INFINITY}, to{-INFINITY};
+    const auto reach = [&](Vec2 place) { from = glm::min(from, place), to = glm::max(to, place); };
+    for (int i = 0; i < 4; ++i) {
+        const Vec3 &one = shown[i], &other = shown[(i + 1) % 4];
+        if (one.z >= JustAhead)
+            reach(Vec2(one) / one.z);
+        if ((one.z < JustAhead) != (other.z < JustAhead)) // where the edge passes the eye
+            reach(Vec2(glm::mix(one, other, (JustAhead - one.z) / (other.z - one.z))) / JustAhead);
+    }
     constexpr float Rounding = 0.01f; // pixels
     const Vec2 centre = Vec2(size) * 0.5f;
     from += centre - Rounding, to += centre + Rounding;
@@ -351,7 +342,7 @@ CellRaster::Looks CellRaster::LooksOf(uint32_t number) const
 /// Joins neighbouring blocks with the same mark: first in rows, then rows of the same width.
 void CellRaster::Merge()
 {
-    std::vector<uint64_t> all;
+    all.clear();
     for (const auto& some : marked)
         all.insert(all.end(), some.begin(), some.end());
     std::sort(all.begin(), all.end());

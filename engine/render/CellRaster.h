@@ -106,6 +106,7 @@ private:
     std::vector<Batch> batches;
     std::vector<Pixel> pixels;
     std::vector<std::vector<uint64_t>> marked; ///< by tile: marks, and blocks that have them
+    std::vector<uint64_t> all;                 ///< of these
     std::vector<Part> parts;
 };
 

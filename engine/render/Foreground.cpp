@@ -10,9 +10,6 @@ constexpr float Nearest = 0.5f;   ///< metres; nearer corners lie so far beside 
 constexpr float LeastPixels = 16; ///< that a face must cover to be worth its time
 constexpr int MostCorners = 5;    ///< of a face that was cut off at the nearest plane
 
-/// The first pixel whose middle lies beyond this place, within the picture.
-int PixelFrom(float place, int most) { return static_cast<int>(std::clamp(place + 0.5f, 0.0f, static_cast<float>(most))); }
-
 } // namespace
 
 void Foreground::Begin(const ViewDescription& view)

@@ -99,6 +99,9 @@ struct ViewDescription {
 /// many metres, or behind the eye.
 Bounds OnScreen(const Mat4& toPicture, const Bounds& box, float nearest);
 
+/// The first pixel whose middle lies beyond this place, within the picture.
+inline int PixelFrom(float place, int most) { return static_cast<int>(std::clamp(place + 0.5f, 0.0f, static_cast<float>(most))); }
+
 /// A texture or some numbers for shaders that ask for them by name.
 struct ValueDescription {
     ValueName name;

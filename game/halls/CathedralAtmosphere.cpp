@@ -42,7 +42,7 @@ void CathedralAtmosphere::Enabled()
 
 void CathedralAtmosphere::Disabled()
 {
-    if (!isCoreGone)
+    if (!IsCoreGone())
         Apply(base);
 }
 
@@ -63,7 +63,7 @@ void CathedralAtmosphere::Darken(float share) const
 void CathedralAtmosphere::Update()
 {
     constexpr float DarkensBy = 1.4f, FadesBy = 0.6f; // each second
-    if (const Camera* eye = isCoreGone ? nullptr : Eye::Now())
+    if (const Camera* eye = IsCoreGone() ? nullptr : Eye::Now())
         if (const float wanted = Want(eye->Pose().Position()); wanted != darkness) {
             darkness = MoveToward(darkness, wanted, DarkensBy * Time::Delta());
             Darken(darkness);
@@ -80,9 +80,7 @@ void CathedralAtmosphere::Update()
 void CathedralAtmosphere::CoreDestroyed()
 {
     target = Embers;
-    // From now on the alarm changes the light, and keeps what it finds for afterwards.
-    isCoreGone = true;
-    Apply(base);
+    Apply(base); // from now on the alarm changes the light, and keeps what it finds for afterwards
     for (const Ref<ParticleSystem>& dust : air.dust)
         if (dust)
             dust->rate *= 0.3f;

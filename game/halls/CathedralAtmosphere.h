@@ -42,12 +42,12 @@ private:
     static void Apply(const Ambient& ambient);
     void Darken(float share) const;
     void CoreDestroyed();
+    bool IsCoreGone() const { return target < 1; }
 
     Bounds bounds;
     Air air;
     Ambient base;
     float darkness = 0;
-    bool isCoreGone = false;
     float level = 1, target = 1; ///< of the shafts
 };
 

@@ -18,30 +18,34 @@ constexpr int FramesBetweenTidying = 30;
 struct Recipe {
     CellChunk::Kind kind;
     int points, spots;
-    int maps;           ///< for the shadows of so many of the spots: looking one up costs more than a spot's light
-    bool found = false; ///< without a graphics card, where each pixel is lit once and so counts every lamp
+    int maps; ///< for the shadows of so many of the spots: looking one up costs more than a spot's light
 };
 using enum CellChunk::Kind;
 // clang-format off
 constexpr Recipe Cookbook[] = { // the first that serves is taken
-    {Plain, 1, 0, 0, true}, {Plain, 2, 0, 0, true}, {Plain, 4, 0, 0, true}, {Plain, 6, 0, 0, true}, {Plain, 8, 0, 0, true},
-    {Plain, 1, 1, 1, true}, {Plain, 2, 1, 1, true}, {Plain, 4, 1, 1, true}, {Plain, 6, 1, 1, true}, {Plain, 8, 1, 1, true},
-    {Plain, 1, 2, 2, true}, {Plain, 4, 2, 2, true}, {Plain, 8, 2, 2, true}, {Plain, 4, 4, 1, true}, {Plain, 8, 4, 4, true},
-    {Hot, 4, 1, 1, true}, {Hot, 6, 1, 1, true}, {Hot, 8, 1, 1, true}, {Hot, 8, 2, 2, true}, {Hot, 8, 4, 4, true},
-    {Special, 4, 1, 1, true}, {Special, 6, 1, 1, true}, {Special, 8, 1, 1, true}, {Special, 8, 2, 2, true}, {Special, 4, 4, 1, true},
-    {Special, 8, 4, 4, true},
+    // Without a graphics card, where each pixel is lit once and so counts every lamp.
+    {Plain, 1, 0, 0}, {Plain, 2, 0, 0}, {Plain, 4, 0, 0}, {Plain, 6, 0, 0}, {Plain, 8, 0, 0},
+    {Plain, 1, 1, 1}, {Plain, 2, 1, 1}, {Plain, 4, 1, 1}, {Plain, 6, 1, 1}, {Plain, 8, 1, 1},
+    {Plain, 1, 2, 2}, {Plain, 4, 2, 2}, {Plain, 8, 2, 2}, {Plain, 4, 4, 1}, {Plain, 8, 4, 4},
+    {Hot, 4, 1, 1}, {Hot, 6, 1, 1}, {Hot, 8, 1, 1}, {Hot, 8, 2, 2}, {Hot, 8, 4, 4},
+    {Special, 4, 1, 1}, {Special, 6, 1, 1}, {Special, 8, 1, 1}, {Special, 8, 2, 2}, {Special, 4, 4, 1},
+    {Special, 8, 4, 4},
+    // With one.
     {Plain, 1, 2, 2}, {Plain, 4, 1, 1}, {Plain, 8, 1, 1}, {Plain, 4, 4, 1}, {Plain, 8, 2, 2}, {Plain, 8, 4, 4},
     {Hot, 8, 1, 1}, {Hot, 8, 4, 4}, {Special, 6, 1, 1}, {Special, 8, 2, 2}, {Special, 4, 4, 1}, {Special, 8, 4, 4}};
 // clang-format on
 constexpr const char* Defines[] = {"#define PLAIN\n", "#define PLAIN\n#define HOT\n", ""};
 
+bool IsFound(int recipe) { return recipe < CellPainter::RecipesFound; }
+
 int RecipeFor(CellChunk::Kind kind, bool found, const CellPicture::Lamps& lamps)
 {
     const auto serves = [&](const Recipe& recipe) {
-        return recipe.kind == kind && recipe.found == found && recipe.points >= lamps.pointCount &&
-               recipe.spots >= lamps.spotCount && recipe.maps >= lamps.mapCount;
+        return recipe.kind == kind && recipe.points >= lamps.pointCount && recipe.spots >= lamps.spotCount &&
+               recipe.maps >= lamps.mapCount;
     };
-    return static_cast<int>(std::find_if(std::begin(Cookbook), std::end(Cookbook), serves) - Cookbook);
+    const auto first = std::begin(Cookbook) + (found ? 0 : CellPainter::RecipesFound);
+    return static_cast<int>(std::find_if(first, std::end(Cookbook), serves) - Cookbook);
 }
 
 } // namespace
@@ -145,9 +149,11 @@ void CellPainter::DrawCasters(int view, const CellPicture& picture, const FrameD
 
 const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const FrameDescription& frame, int number, bool shadows)
 {
-    static_assert(std::size(Cookbook) == Recipes && Cookbook[RecipesFound - 1].found && !Cookbook[RecipesFound].found &&
-                  Cookbook[Recipes - 1].points == CellPicture::MostPoints &&
-                  Cookbook[Recipes - 1].spots == CellPicture::MostSpots && Cookbook[Recipes - 1].maps == CellPicture::MostSpots);
+    constexpr auto servesAll = [](const Recipe& recipe) {
+        return recipe.kind == Special && recipe.points == CellPicture::MostPoints && recipe.spots == CellPicture::MostSpots &&
+               recipe.maps == CellPicture::MostSpots;
+    };
+    static_assert(std::size(Cookbook) == Recipes && servesAll(Cookbook[RecipesFound - 1]) && servesAll(Cookbook[Recipes - 1]));
     const auto [set, isNew] = programs.try_emplace({&shader, shadows});
     if (isNew)
         set->second.whens = GraphicsDevice::Whens(shader, frame);
@@ -157,7 +163,7 @@ const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const Fr
     const Recipe& recipe = Cookbook[number];
     made.program =
         &device->Program(shader, fmt::format("{}#define CELLS\n{}{}#define POINTS {}\n#define SPOTS {}\n#define MAPS {}\n",
-                                             set->second.whens, Defines[recipe.kind], recipe.found ? "#define FOUND\n" : "",
+                                             set->second.whens, Defines[recipe.kind], IsFound(number) ? "#define FOUND\n" : "",
                                              recipe.points, recipe.spots, shadows ? recipe.maps : 0));
     made.pose = made.program->Uniform("CellPose");
     made.values = made.program->Uniform("Values");
@@ -176,7 +182,7 @@ void CellPainter::GetReady(const FrameDescription& frame, int view)
 {
     for (auto& [use, set] : programs)
         for (int recipe = 0; recipe < Recipes; ++recipe)
-            if (!set.made[recipe].program && Cookbook[recipe].found == frame.onProcessor) {
+            if (!set.made[recipe].program && IsFound(recipe) == frame.onProcessor) {
                 DrawNothing(*use.first, frame, view, recipe, use.second);
                 if (!frame.getsReady)
                     return;
@@ -187,7 +193,7 @@ void CellPainter::DrawNothing(const ShaderFile& shader, const FrameDescription& 
 {
     const Program& program = Make(shader, frame, recipe, shadows);
     constexpr Mat4 Nowhere{0};
-    const bool isFound = Cookbook[recipe].found;
+    const bool isFound = IsFound(recipe);
     if (isFound)
         canvas.Begin(*device, frame, view);
     device->Use(*program.program, frame, view);

@@ -48,7 +48,8 @@ uint OneOverRows()
 
 Pass vec3 Ray, CellRay;      // to the pixel, one metre ahead, in the world and in cells
 flat Pass vec4 CellEye;      // in cells; pixels of a cell one metre ahead
-flat Pass vec4 CellSides[3]; // which way the cells' axes point in the world; what leads from depth to distance, and to the skins' rows
+flat Pass vec4 CellSides[3]; // which way the cells' axes point in the world; what leads from depth to distance (two), and one
+                             // over the skins' rows
 
 #ifdef VERTEX
 layout(location = 0) in vec3 PartCorner; // −1..1 on the picture; depth
@@ -58,10 +59,9 @@ uniform mat4 CellPose;
 void PlaceCell()
 {
     gl_Position = ToClip(vec4(PartCorner, 1.0));
-    vec3 ray = EyeForward.xyz + EyeRight.xyz * (PartCorner.x * EyeRight.w) + EyeUp.xyz * (PartCorner.y * EyeUp.w);
     mat3 toCells = inverse(mat3(CellPose));
-    Ray = ray;
-    CellRay = toCells * ray;
+    Ray = EyeForward.xyz + EyeRight.xyz * (PartCorner.x * EyeRight.w) + EyeUp.xyz * (PartCorner.y * EyeUp.w);
+    CellRay = toCells * Ray;
     CellEye = vec4(toCells * (Eye.xyz - CellPose[3].xyz), PixelsAMetreAhead(length(CellPose[0])));
     CellSides[0] = vec4(normalize(CellPose[0].xyz), (Farthest - EyeForward.w) / (Farthest * EyeForward.w));
     CellSides[1] = vec4(normalize(CellPose[1].xyz), 1.0 / Farthest);
@@ -126,7 +126,8 @@ void PlaceCell()
     Place += (Eye.xyz - Place) * (Above * float(hasHeat));
 #endif
     const float Inside = 0.004; // so that no pixel at the edge reads the neighbour's look
-    CellPlace = vec4(corner - outward * 0.5 - ends * Inside, CellsSeen(PixelsAMetreAhead(length(CellPose[0])) / distance(Place, Eye.xyz)));
+    float pixels = PixelsAMetreAhead(length(CellPose[0])) / distance(Place, Eye.xyz);
+    CellPlace = vec4(corner - outward * 0.5 - ends * Inside, CellsSeen(pixels));
     BringLight(normalize(mat3(CellPose) * outward));
     CellFace = uvec4(CellSkin.x, CellSkin.y >> 16u | (CellCorner.w >> 7u) << 16u | axis << 27u,
                      normal.x | normal.y << 8u | normal.z << 16u, (CellSkin.y & 0xFFFFu) | OneOverRows());

@@ -32,7 +32,6 @@ flat
 Known vec2 Power; // what is left of a lamp's glow; how far its place is on alert
 #endif
 
-
 #ifdef VERTEX
 
 void Vertex()
