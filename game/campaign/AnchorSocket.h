@@ -11,6 +11,7 @@ class PointLight;
 
 namespace Korvane::Gameplay {
 
+class PilotTarget;
 class PlayerVitals;
 class ScanTarget;
 
@@ -42,10 +43,11 @@ private:
     void Hint(float distance, float within, const std::string& text, Color color);
     void WaitForKey();
     Routine AttachWithRobotArm(int keyIndex);
-    void LockIn(int keyIndex);
+    void LockIn();
 
     Ref<ScanTarget> scan;
     Ref<PlayerVitals> vitals;
+    Ref<PilotTarget> taker;
     Ref<LineRenderer> ring;
     Ref<PointLight> glow;
     RobotArm arm;

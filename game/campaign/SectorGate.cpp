@@ -189,7 +189,6 @@ void SectorGate::Traverse()
         run->SnapshotFromPlayer(&vitals->Object());
         run->pendingSpawnId = targetSpawnId;
     }
-    Flown(*this);
     CampaignRunState::EnterLevel(sceneName);
 }
 

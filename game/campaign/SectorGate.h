@@ -25,7 +25,6 @@ class SectorGate : public Component {
 public:
     static constexpr Color Locked{1, 0.08f, 0.05f, 1}, Open{0.18f, 0.88f, 1, 1}, DeactivatedColor{0.18f, 0.2f, 0.24f, 1};
     static inline std::vector<Ref<SectorGate>> Active; ///< the enabled ones; entries may have gone
-    static inline Event<const SectorGate&> Flown;      ///< the pilot leaves through it for another level
 
     std::string sceneName; ///< empty: leads nowhere
     std::string label;

@@ -100,6 +100,7 @@ void HubBunkers::Build(SceneObject& root, const State& state)
         auto& gate = Gameplay::SectorGate::Create(root, 75.0f * out + Vec3{0, 5, 0}, -out, "CampaignFacility",
                                                   name + (cleared ? " (CLEARED)" : ""), 0, "from_hub");
         gate.targetSector = i + 1;
+        gate.radius = 5.7f;
         Building::AddLight(root, fmt::format("Sector 0{} Glow", i + 1), 68.0f * out + Vec3{0, 7, 0},
                            cleared ? Color{0.25f, 1, 0.58f, 1} : Color{0.25f, 0.85f, 1, 1}, cleared ? 30 : 140, 34);
     }
