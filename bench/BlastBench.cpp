@@ -77,26 +77,26 @@ template <class Hit> void Shoot(benchmark::State& state, Hit&& hit)
 void BoltHit(benchmark::State& state)
 {
     const BoltProfile bolt = PlasmaOfLevel(static_cast<int>(state.range(0)), FirstPlasma());
-    Shoot(state, [&](Vec3 at) { return Blast::PlasmaHit(at, Back, bolt.craterRadius, bolt.debris, 1); });
+    Shoot(state, [&](Vec3 at) { return Blast::PlasmaHit(at, Back, bolt.craterRadius, bolt.debris, 1, {}); });
 }
 
 void MissileHit(benchmark::State& state)
 {
     const MissileProfile missile = MissileOfType(static_cast<MissileType>(state.range(0)), {});
-    Shoot(state, [&](Vec3 at) { return Blast::MissileHit(at, Back, Forward, missile); });
+    Shoot(state, [&](Vec3 at) { return Blast::MissileHit(at, Back, Forward, missile, {}); });
 }
 
 void RailShot(benchmark::State& state)
 {
     Shoot(state, [](Vec3 at) {
         Vec3 end;
-        return Blast::Rail(at + Back * 10.0f, Forward, end);
+        return Blast::Rail(at + Back * 10.0f, Forward, end, {});
     });
 }
 
 void BeamTick(benchmark::State& state)
 {
-    Shoot(state, [](Vec3 at) { return Blast::Bore(at + Back * 10.0f, Forward, 18, 4, 0.65f, 4).carved; });
+    Shoot(state, [](Vec3 at) { return Blast::Bore(at + Back * 10.0f, Forward, {18, 4, 0.65f, 4}, {}).carved; });
 }
 
 } // namespace

@@ -54,22 +54,24 @@ template <class Carve> void Shoot(benchmark::State& state, Connectivity rule, Ca
 
 void MissileCrater(benchmark::State& state)
 {
-    Shoot(state, static_cast<Connectivity>(state.range(0)), [](Vec3 at) { return VoxelWorld::CarveAll(at, 2.2f); });
+    Shoot(state, static_cast<Connectivity>(state.range(0)), [](Vec3 at) { return VoxelWorld::CarveAll(at, 2.2f, {}); });
 }
 
 void ReactorBlast(benchmark::State& state)
 {
-    Shoot(state, Connectivity::None, [](Vec3 at) { return VoxelWorld::CarveAll(at, 8); });
+    Shoot(state, Connectivity::None, [](Vec3 at) { return VoxelWorld::CarveAll(at, 8, {}); });
 }
 
 void CuttingBeam(benchmark::State& state)
 {
-    Shoot(state, Connectivity::None, [](Vec3 at) { return VoxelWorld::CarveCapsuleAll(at, at + Vec3{2.5f, 2, 1.5f}, 0.35f); });
+    Shoot(state, Connectivity::None, [](Vec3 at) {
+        return VoxelWorld::CarveCapsuleAll(at, at + Vec3{2.5f, 2, 1.5f}, 0.35f, {});
+    });
 }
 
 void PlasmaHit(benchmark::State& state)
 {
-    Shoot(state, Connectivity::None, [](Vec3 at) { return VoxelWorld::CarveAll(at, 0.6f); });
+    Shoot(state, Connectivity::None, [](Vec3 at) { return VoxelWorld::CarveAll(at, 0.6f, {}); });
 }
 
 /// A drone bursts: cubes, pieces with bodies of their own, all of it meshed.

@@ -33,7 +33,7 @@ void EnterScarredLevel(benchmark::State& state)
         Random dice(3);
         while (LevelScars::Count() < state.range(0)) // a pilot who fires at everything, for hours
             if (const Hit hit = Physics::Ray({0, 12, 0}, dice.OnUnitSphere(), 80))
-                VoxelWorld::CarveAll(hit.point, dice.Range(0.35f, 1.2f), nullptr, 0, true);
+                VoxelWorld::CarveAll(hit.point, dice.Range(0.35f, 1.2f), {.coarseFloor = true});
         hall->root.DestroyNow();
         hall = std::make_unique<FallingHall>(false);
         hall->LayBridge(18, 0);
@@ -89,7 +89,7 @@ void LargeBridgeComesDown(benchmark::State& state)
     const auto begin = [](FallingHall& hall) {
         VoxelWorld& bridge = hall.LayBridge(20, 0, {160, 64, 64});
         for (const float end : {-15.0f, 15.0f})
-            bridge.CarveSphere({end, 26, 0}, 14);
+            bridge.CarveSphere({end, 26, 0}, 14, {});
     };
     Watch(state, begin, [] { return !CollapseBudget::IsHeavyCollapseActive(); });
 }

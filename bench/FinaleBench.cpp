@@ -31,9 +31,8 @@ constexpr Vec3 Floor{-52, 10, -34}, Entry{0, 42, -80};
 
 void CutClamp(const Gameplay::ScanTarget& clamp)
 {
-    const Voxels::CarveScope scope;
-    Voxels::VoxelWorld::Rules.hardnessCap = 1;
-    Gameplay::FusionCoreSever::Current->Object().Get<Voxels::VoxelWorld>()->CarveSphere(clamp.Position(), 4.2f);
+    auto* spire = Gameplay::FusionCoreSever::Current->Object().Get<Voxels::VoxelWorld>();
+    spire->CarveSphere(clamp.Position(), 4.2f, {.hardnessCap = 1});
 }
 
 struct Measured {

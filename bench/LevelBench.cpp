@@ -83,7 +83,7 @@ void HugeWorld(benchmark::State& state)
         world.MarkAllDirty();
         world.RebuildDirtyNow();
         for (int i = 0; i < 100; ++i)
-            world.CarveSphere(Vec3{20 + i, 50, 20 + i}, 2.2f);
+            world.CarveSphere(Vec3{20 + i, 50, 20 + i}, 2.2f, {});
         world.RebuildDirtyNow();
         state.counters["MB"] =
             static_cast<double>(world.StorageBytes() + world.Object().Get<CellCollider>()->Grid().Bytes()) / 1e6;
@@ -115,7 +115,7 @@ void BlowUpHugeWorld(benchmark::State& state)
         world.Init({640, 416, 640}, Connectivity::None, true, false, 0.25f, true);
         world.Fill([](ChunkCells& chunk) { chunk.Box(chunk.min, chunk.end, VoxelType::DarkRock); });
         state.ResumeTiming();
-        VoxelWorld::CarveAll({80, 50, 80}, 1e6f);
+        VoxelWorld::CarveAll({80, 50, 80}, 1e6f, {});
     }
 }
 

@@ -39,21 +39,17 @@ TEST(Blast, ABlastWithinABlastLeavesNothingBehind)
     int nested = 0;
     const Ref<SceneObject> ear = SceneObject::Create("Ear");
     for (VoxelWorld* world : {&drone, &next})
-        VoxelWorld::Carving.Add(*ear, [&, world](VoxelWorld& hit, Vec3, Vec3, float, VoxelWorld::ShotKind, float, float cap) {
+        VoxelWorld::Carving.Add(*ear, [&, world](VoxelWorld& hit, const Voxels::Carve&) {
             if (&hit != world || nested >= 4)
                 return;
             ++nested;
-            Blast::Canister(world == &drone ? Vec3{5, 5, -1} : Vec3{7, 5, -1}, 2.5f, 40);
-            EXPECT_LT(cap, VoxelWorld::Rules.hardnessCap) << "what bounds the missile bounds no blast that it sets off";
+            Blast::Canister(world == &drone ? Vec3{5, 5, -1} : Vec3{7, 5, -1}, 2.5f, 40, {});
             hit.Object().Destroy();
         });
-    const int removed = Blast::MissileHit({5, 5, 0}, Back, Forward, {});
+    const int removed = Blast::MissileHit({5, 5, 0}, Back, Forward, {}, {});
     EXPECT_GE(nested, 2);
     EXPECT_GT(removed, 0);
     EXPECT_LT(rock.SolidCount, 40 * 40 * 16 - 2000);
-    EXPECT_EQ(VoxelWorld::Rules.hardnessCap, std::numeric_limits<float>::infinity());
-    EXPECT_FALSE(VoxelWorld::Rules.deferConnectivity);
-    EXPECT_EQ(VoxelWorld::Rules.shot, VoxelWorld::ShotKind::None);
     play.Frames(10);
     EXPECT_TRUE(play.Complaints().empty());
 }
@@ -64,20 +60,20 @@ TEST(Blast, AnExplosionIsTheSameWhateverSetItOff)
     Play play;
     std::set<int> lost;
     for (const auto& shoot : std::vector<std::function<void()>>{[] {
-                                                                    Blast::PlasmaHit({0, 0, 0.9f}, Back, 0.8f, 0, 1);
+                                                                    Blast::PlasmaHit({0, 0, 0.9f}, Back, 0.8f, 0, 1, {});
                                                                 },
                                                                 [] {
                                                                     Blast::Cut({0, 0, 0.9f}, Back, 0.8f, 0, 0);
                                                                 },
                                                                 [] {
                                                                     Vec3 end;
-                                                                    Blast::Rail({0, 0, -3}, Forward, end);
+                                                                    Blast::Rail({0, 0, -3}, Forward, end, {});
                                                                 }}) {
         VoxelWorld &drone = BodyAt({0, 0, 2}), &steel = WallAt(4, 8, VoxelType::ReinforcedMetal);
         steel.Pose().SetPosition({1, -5, 4});
-        const int blowing = VoxelWorld::Carving.Add([&](VoxelWorld& hit, Vec3, Vec3, float, VoxelWorld::ShotKind, float, float) {
+        const int blowing = VoxelWorld::Carving.Add([&](VoxelWorld& hit, const Voxels::Carve&) {
             if (&hit == &drone && drone.SolidCount == 512 && --drone.SolidCount)
-                Blast::Detonate({2, 0, 3.6f}, Up, 3, 0);
+                Blast::Detonate({2, 0, 3.6f}, Up, 3, 0, {});
         });
         play.Frame();
         shoot();
@@ -138,7 +134,7 @@ TEST(Blast, OwnBoltsAtAWallAheadDontThrowTheCraft)
         object.SetLayer(layer);
         auto& body = object.Add<SweptBody>();
         body.mass = 3;
-        Blast::PlasmaHit({0, 0, 2}, Back, 1.1f, 0, 1);
+        Blast::PlasmaHit({0, 0, 2}, Back, 1.1f, 0, 1, {});
         const float speed = glm::length(body.Velocity());
         object.DestroyNow();
         return speed;
@@ -156,7 +152,7 @@ TEST(Blast, AMegaMissileBreaksDronesInClearView)
     const VoxelDroneAI &near = DroneAt({0, 0, -9}), &far = DroneAt({6, 0, -13});
     const VoxelDroneAI &covered = DroneAt({0, 0, 9}), &away = DroneAt({-8, 0, -17});
     play.Frame();
-    Blast::MissileHit(Zero, Back, Forward, MissileOfType(MissileType::Mega, {}));
+    Blast::MissileHit(Zero, Back, Forward, MissileOfType(MissileType::Mega, {}), {});
     const auto lost = [](const VoxelDroneAI& drone) { return 512 - drone.Object().Get<VoxelWorld>()->SolidCount; };
     EXPECT_GT(lost(near), lost(far));
     EXPECT_GT(lost(far), 0);
@@ -167,7 +163,7 @@ TEST(Blast, AMegaMissileBreaksDronesInClearView)
 TEST(Blast, TheCuttersBeamEndsOnWhatItCannotCut)
 {
     Play play;
-    const auto bore = [] { return Blast::Bore(Zero, Forward, 18, 4, 0.65f, 4); };
+    const auto bore = [] { return Blast::Bore(Zero, Forward, {18, 4, 0.65f, 4}, {}); };
     EXPECT_FALSE(bore().hitNonCarvable) << "open air";
     WallAt(9, 12, VoxelType::Bedrock);
     {

@@ -98,7 +98,7 @@ TEST_F(Campaign, ASectorIsFlownFromTheHubBackToTheHub)
     EXPECT_FALSE(run.keycards.contains(color)) << "it is caged";
     for (const ScanTarget* target : Level().AllInChildren<ScanTarget>())
         if (target->label == "CONTAINMENT PEDESTAL" && glm::distance(target->Position(), Pilot().Pose().Position()) < 12)
-            Voxels::VoxelWorld::CarveAll(target->Position(), 1.5f);
+            Voxels::VoxelWorld::CarveAll(target->Position(), 1.5f, {});
     play.Seconds(0.5f);
     EXPECT_TRUE(run.keycards.contains(color));
     const auto doorOf = [&] {

@@ -97,7 +97,7 @@ TEST_P(EveryCathedral, HoldsTogetherAndHasACoreToShootAt)
     EXPECT_LT(Scenes::Around().sky.r, sky.r);
     for (int shots = 0; shots < 60 && !blown; ++shots) {
         const float degrees = static_cast<float>(shots) * 47;
-        VoxelWorld::CarveAll(parts.core->Center() + AngleAxis(degrees, Up) * Right * (shots % 2 ? 4.0f : 2.0f), 2.5f);
+        VoxelWorld::CarveAll(parts.core->Center() + AngleAxis(degrees, Up) * Right * (shots % 2 ? 4.0f : 2.0f), 2.5f, {});
         play.Frame();
     }
     EXPECT_TRUE(blown);

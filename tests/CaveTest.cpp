@@ -119,7 +119,7 @@ TEST(Crystals, BurstWithSparksWhetherALittleIsBrokenOffOrAllAtOnce)
         play.Frames(2);
         EXPECT_TRUE(crystals);
         const int before = effects.SparkCount();
-        world.CarveSphere({0, 0.5f, 0}, hole);
+        world.CarveSphere({0, 0.5f, 0}, hole, {});
         play.Frame();
         EXPECT_FALSE(crystals) << hole;
         EXPECT_EQ(effects.SparkCount(), before + Sparks) << hole;

@@ -130,7 +130,7 @@ TEST(CellPicture, DrawsShadowsAgainOnlyWhereSomethingChangedButThereAlways)
     Eye({16, 18, 2}, {16, 0, 22});
     const Picture before = Shown(play);
 
-    hall.CarveSphere({19.5f, 6, 15.5f}, 1.6f);
+    hall.CarveSphere({19.5f, 6, 15.5f}, 1.6f, {});
     hall.RebuildDirtyNow();
     crate.Object().Pose().SetPose({25, 5, 9}, Euler(0, 30, 0));
     play.Frame(); // a spot's shadows follow a picture later
@@ -167,7 +167,7 @@ TEST(CellPicture, ASpotReachesWhatLayInTheDarkAsSoonAsItsWallIsOpened)
     play.Frames(FramesToLearn);
     EXPECT_LT(Different(dark, Shown(play)), 5);
 
-    hall.CarveSphere({16, 4, 10.5f}, 2);
+    hall.CarveSphere({16, 4, 10.5f}, 2, {});
     hall.RebuildDirtyNow();
     play.Frame();
     const Picture opened = Shown(play);
@@ -382,7 +382,7 @@ TEST(CellPicture, SmallBodiesLookTheSameDrawnAtOnceOrChunkByChunk)
         Finish(body);
         std::vector<Picture> taken{Shown(play)};
         EXPECT_EQ(RenderWorld::The().LastStatistics().draws <= 1, mostDraws == 1);
-        body.CarveSphere({4, 2, 1}, 1.4f); // it is hit, and glows
+        body.CarveSphere({4, 2, 1}, 1.4f, {}); // it is hit, and glows
         play.Frame();
         taken.push_back(RenderWorld::The().Capture());
         body.Picture()->Recolour([](uint32_t color) { return color & 0xFF0000FF; });

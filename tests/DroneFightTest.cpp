@@ -101,10 +101,10 @@ TEST_F(DroneFight, DiesOfItsEyesAndTheRunRemembersIt)
         hull.SetRaw(eye, VoxelType::SpawnerRed);
     scout.persistenceId = "enemy:Scout";
     play.Frame();
-    hull.CarveSphere(hull.VoxelCenterWorld({1, 6, 0}), 0.2f);
+    hull.CarveSphere(hull.VoxelCenterWorld({1, 6, 0}), 0.2f, {});
     play.Frame();
     EXPECT_EQ(scout.Current(), State::Combat); // hit: no time to hesitate
-    hull.CarveSphere(hull.VoxelCenterWorld({6, 6, 0}), 0.2f);
+    hull.CarveSphere(hull.VoxelCenterWorld({6, 6, 0}), 0.2f, {});
     bool died = false;
     VoxelDroneAI::Killed.Add(pilot, [&](VoxelDroneAI& drone) {
         drone.NetState(State::Patrol); // a message that comes too late

@@ -67,7 +67,7 @@ TEST(DroneWreck, HangsUntilTheBlastThenFlies)
     int killed = 0;
     const int listener = VoxelDroneAI::Killed.Add([&](VoxelDroneAI&) { ++killed; });
     play.Frames(2);
-    Korvane::Voxels::VoxelWorld::CarveCapsuleAll(core, core + Up * 0.1f, 0.6f);
+    Korvane::Voxels::VoxelWorld::CarveCapsuleAll(core, core + Up * 0.1f, 0.6f, {});
     play.Frame();
     VoxelDroneAI::Killed.Remove(listener);
     EXPECT_EQ(killed, 1);
@@ -95,7 +95,7 @@ TEST(DroneWreck, IsOneAtOnceHoweverFarAway)
         const Vec3 core = hull.Object().Add<VoxelDroneAI>().Center();
         play.Frames(2);
         killed = 0;
-        Weapons::Blast::Detonate(core, Up, radius, 0);
+        Weapons::Blast::Detonate(core, Up, radius, 0, {});
         EXPECT_EQ(killed, 1) << radius;
     }
     VoxelDroneAI::Killed.Remove(listener);

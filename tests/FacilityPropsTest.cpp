@@ -49,7 +49,7 @@ protected:
         level = SceneObject::Create("Level");
         play.Frame();
     }
-    static void ShootAt(const Voxels::VoxelWorld& prop) { Voxels::VoxelWorld::CarveAll(prop.WorldBounds().Centre(), 0.9f); }
+    static void ShootAt(const Voxels::VoxelWorld& prop) { Voxels::VoxelWorld::CarveAll(prop.WorldBounds().Centre(), 0.9f, {}); }
 
     Play play;
     Ref<SceneObject> craft, level;

@@ -19,7 +19,7 @@ TEST(FacilityStructures, AWalkwayShotThroughAtBothEndsComesDown)
     play.Frame();
     EXPECT_EQ(walk.SolidCount, built);
     for (const float x : {3.0f, 17.0f})
-        VoxelWorld::CarveAll({x, 10, 0}, 2.5f);
+        VoxelWorld::CarveAll({x, 10, 0}, 2.5f, {});
     play.Seconds(1);
     EXPECT_LT(walk.SolidCount, built / 2);
 }

@@ -58,12 +58,7 @@ void FinaleHall::BuildRoom()
     }
 }
 
-void FinaleHall::Cut(int clamp)
-{
-    const CarveScope scope;
-    VoxelWorld::Rules.hardnessCap = 1;
-    spire->CarveSphere(report.anchors[clamp], 4.2f);
-}
+void FinaleHall::Cut(int clamp) { spire->CarveSphere(report.anchors[clamp], 4.2f, {.hardnessCap = 1}); }
 
 void FinaleHall::CutAll()
 {

@@ -202,7 +202,7 @@ TEST(Finale, NobodyGetsPastTheLocks)
     const int64_t core = hall.spire->CountType(VoxelType::DataCore);
     hall.CutAll();
     for (const Vec3 at : {FinaleHall::Core, Vec3{0, 180, 0}, Vec3{0, 150, 0}, Vec3{13, 130, 13}, Vec3{0, 104, 0}})
-        hall.spire->CarveSphere(at, 20);
+        hall.spire->CarveSphere(at, 20, {});
     play.Seconds(0.5f);
     EXPECT_EQ(hall.sever->CurrentState, State::Attached);
     EXPECT_EQ(hall.sever->ClampsIntact(), 4);
@@ -211,7 +211,7 @@ TEST(Finale, NobodyGetsPastTheLocks)
     for (const Ref<AnchorSocket>& socket : AnchorSocket::All)
         socket->Unlocked = true;
     play.Seconds(0.5f);
-    hall.spire->CarveSphere(FinaleHall::Core, 20);
+    hall.spire->CarveSphere(FinaleHall::Core, 20, {});
     play.Frame();
     EXPECT_EQ(hall.mission->CurrentPhase, Phase::Escape) << "with four keys the core itself breaks, too";
 }

@@ -79,7 +79,7 @@ protected:
     /// Carves a column as high as a reactor's heart.
     void Break(Vec3 center, float radius = 3)
     {
-        VoxelWorld::CarveCapsuleAll(center - 7.0f * Up, center + 7.0f * Up, radius, nullptr, 0, true);
+        VoxelWorld::CarveCapsuleAll(center - 7.0f * Up, center + 7.0f * Up, radius, {.coarseFloor = true});
         play.Frames(2);
     }
     void PurgeAll()
@@ -237,7 +237,7 @@ TEST_F(FloatingCity, ItsPanesBreakByBlastAndBoltAndTouch)
     EXPECT_FALSE(pane) << "a bolt left it whole";
 
     pane = PaneNear(UnderTheCranes);
-    VoxelWorld::CarveCapsuleAll(pane->Pose().Position() + 3.0f * Up, pane->Pose().Position() + 3.0f * Up, 1);
+    VoxelWorld::CarveCapsuleAll(pane->Pose().Position() + 3.0f * Up, pane->Pose().Position() + 3.0f * Up, 1, {});
     play.Frame();
     EXPECT_FALSE(pane) << "a blast left it whole";
 }

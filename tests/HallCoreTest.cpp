@@ -48,24 +48,24 @@ TEST(HallCore, BlowsAfterEnoughHitsAndLetsItsDrumBeShotApart)
 
     const Vec3 side = Right * HallMeasures(hall).drum, drum = hall.Center() + side, wall{44, 12, 22};
     constexpr int Lamps = 200; // they break in sealed walls, too
-    EXPECT_LT(shell.CarveSphere(drum, 3), Lamps);
+    EXPECT_LT(shell.CarveSphere(drum, 3, {}), Lamps);
     auto& other = SceneObject::Create("Prop").Add<Voxels::VoxelWorld>();
     other.Init({4, 4, 4}, Voxels::Connectivity::None);
     for (int i = 0; i < 9; ++i) {
-        Voxels::VoxelWorld::Carving(other, drum, drum, 3, Voxels::ShotKind::None, 0, 0);
-        shell.CarveSphere(wall, 3); // too far away
+        Voxels::VoxelWorld::Carving(other, {drum, drum, 3, {}});
+        shell.CarveSphere(wall, 3, {}); // too far away
     }
     EXPECT_EQ(core.Damage(), 9);
     for (int i = 0; i < 5; ++i)
-        shell.CarveSphere(drum, 3);
+        shell.CarveSphere(drum, 3, {});
     EXPECT_FALSE(core.Spent()) << "54 of 60";
-    shell.CarveSphere(drum, 3);
+    shell.CarveSphere(drum, 3, {});
     EXPECT_TRUE(core.Spent());
     const int left = shell.SolidCount;
     play.Frames(5);
     EXPECT_LT(shell.SolidCount, left - 5 * Lamps) << "the second crater";
-    EXPECT_GT(shell.CarveSphere(hall.Center() - side, 3), 5 * Lamps);
-    EXPECT_LT(shell.CarveSphere(wall, 3), Lamps);
+    EXPECT_GT(shell.CarveSphere(hall.Center() - side, 3, {}), 5 * Lamps);
+    EXPECT_LT(shell.CarveSphere(wall, 3, {}), Lamps);
     EXPECT_EQ(core.Damage(), 63);
 }
 
@@ -80,7 +80,7 @@ TEST(HallCore, BlowsInSilenceWhenItsLevelIsEnteredAgain)
         Gameplay::LevelScars::Begin(scars, *first.level);
         const Vec3 drum = first.hall.Center() - Forward * HallMeasures(first.hall).drum;
         for (int i = 0; i < 7; ++i)
-            first.shell->CarveSphere(drum, 3);
+            first.shell->CarveSphere(drum, 3, {});
         play.Seconds(0.5f);
         EXPECT_TRUE(first.core->Spent());
         EXPECT_LT(pilot.Shield + pilot.Hull, 370) << "the pilot stands beside it";

@@ -63,7 +63,7 @@ TEST_F(Hazard, ACutCableShocksThePilotUntilItDies)
     auto& cable = Arc::CreateConduitCable(level, {-3, 0, 0}, {3, 0, 0});
     PilotAt({0, 0, 3});
     play.Frames(2);
-    ASSERT_EQ(cable.CarveSphere(cable.VoxelCenterWorld({1, 1, 13}), 0.1f), 1);
+    ASSERT_EQ(cable.CarveSphere(cable.VoxelCenterWorld({1, 1, 13}), 0.1f, {}), 1);
     ASSERT_EQ(Arc::Active.size(), 1);
     EXPECT_EQ(Notices::Current().front().label, "CONDUIT ARC · HIGH VOLTAGE");
     EXPECT_EQ(HarmWithin(0.34f), 0);
@@ -395,11 +395,7 @@ TEST_F(Beacon, BreaksWhenOneBlastTakesAllOfIt)
 {
     Build();
     play.Frames(2);
-    {
-        const Voxels::CarveScope scope;
-        VoxelWorld::Rules.hardnessCap = 1;
-        VoxelWorld::CarveAll(Zero, 6, nullptr, 0, true);
-    }
+    VoxelWorld::CarveAll(Zero, 6, {.hardnessCap = 1, .coarseFloor = true});
     EXPECT_EQ(run.destroyedSpawners.size(), 1u);
     EXPECT_EQ(Arc::Active.size(), 1u);
     play.Seconds(3);

@@ -66,7 +66,7 @@ void HostileMatch::Record()
         Weapons::Fired(shot);
     {
         const Weapons::OwnShot own;
-        victim.Object().Get<Voxels::VoxelWorld>()->CarveCapsule(victim.Center(), victim.Center() + Up, 0.3f);
+        victim.Object().Get<Voxels::VoxelWorld>()->CarveCapsule(victim.Center(), victim.Center() + Up, 0.3f, {});
     }
     Gameplay::EnemyBolt::Fire(at, Forward, 40, 5, &victim.Object(), 0.5f);
     other.Object().Get<Voxels::VoxelWorld>()->Shatter();

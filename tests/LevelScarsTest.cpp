@@ -39,11 +39,9 @@ protected:
     {
         const Vec3 targets[] = {{0, 18.5f, 0}, {0, 28.5f, 12}, {0, 8, -12}, {10, 32, -12}, {8, 0, 5}};
         for (int i = 0; i < shots; ++i) {
-            CarveRules rules;
-            rules.hardnessCap = i % 3 ? INFINITY : 1;
-            const CarveScope scope(rules);
+            const CarveRules rules{.hardnessCap = i % 3 ? INFINITY : 1, .coarseFloor = true};
             const Vec3 spread = dice.InUnitSphere() * Vec3{i % 5 < 2 ? 15.0f : 2.5f, i % 5 < 2 ? 0.5f : 9.0f, 2.5f};
-            VoxelWorld::CarveAll(targets[i % 5] + spread, dice.Range(0.4f, 3.0f), nullptr, 0, true);
+            VoxelWorld::CarveAll(targets[i % 5] + spread, dice.Range(0.4f, 3.0f), rules);
         }
         play.Frames(3);
     }
@@ -101,10 +99,10 @@ TEST_F(Scars, KeepsTheNewest)
 {
     Enter("level");
     for (int i = 0; i <= LevelScars::Most; ++i)
-        hall->rock->CarveSphere({0, 500, 0}, 1);
+        hall->rock->CarveSphere({0, 500, 0}, 1, {});
     EXPECT_EQ(LevelScars::Count(), LevelScars::Most + 1 - LevelScars::DroppedAtOnce);
     LevelScars::End();
-    hall->rock->CarveSphere(Zero, 1);
+    hall->rock->CarveSphere(Zero, 1, {});
     EXPECT_EQ(LevelScars::Count(), 0);
 }
 

@@ -46,12 +46,12 @@ TEST(LightVolume, FollowsLampsAndWalls)
     EXPECT_GT(rooms.LightAt(rooms.left), 0.1f);
     EXPECT_EQ(rooms.LightAt(rooms.right), 0);
 
-    rooms.world.CarveCapsule({6.5f, 4, 4}, {9.5f, 4, 4}, 1.5f);
+    rooms.world.CarveCapsule({6.5f, 4, 4}, {9.5f, 4, 4}, 1.5f, {});
     VoxelLightVolume::InvalidateWorldRegion({NAN, 4, 4}, 1); // no place, and no harm to the others
     rooms.play.Seconds(1);
     EXPECT_GT(rooms.LightAt(rooms.right), 0.01f) << "light comes through the hole";
 
-    rooms.world.CarveSphere({5.5f, 6.8f, 4}, 1.5f);
+    rooms.world.CarveSphere({5.5f, 6.8f, 4}, 1.5f, {});
     rooms.play.Seconds(1);
     EXPECT_LT(rooms.LightAt(rooms.left), 0.001f) << "the lamp is gone";
     EXPECT_TRUE(rooms.play.Complaints().empty());

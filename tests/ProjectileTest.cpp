@@ -162,7 +162,6 @@ TEST_F(Projectiles, ShotsOfOtherPilotsSpareTheirCraftAndEnemies)
     EXPECT_FALSE(bolt.Active());
     EXPECT_EQ(Lost(enemy), 0);
     EXPECT_GT(Lost(rock), 0);
-    EXPECT_FALSE(VoxelWorld::Rules.spareEnemies);
 }
 
 TEST_F(Projectiles, HangStillInAPause)

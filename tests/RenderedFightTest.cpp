@@ -79,8 +79,8 @@ struct FightInAHall {
         key.range = 60;
         key.outerAngle = 70;
         FX::VolumetricKeyLight::Attach(&key)->density = 0.015f;
-        hall.CarveSphere({9, 1, 11}, 1.4f);
-        hall.CarveSphere({17.5f, 5, 15.5f}, 1);
+        hall.CarveSphere({9, 1, 11}, 1.4f, {});
+        hall.CarveSphere({17.5f, 5, 15.5f}, 1, {});
         SceneObject::Create("Effects").Add<FX::FxSystem>().Explosion({16, 3, 13}, 1, {1, 0.46f, 0.12f, 1});
     }
 };

@@ -47,11 +47,11 @@ TEST(MonumentKit, ABridgeFallsOnceItIsCutThrough)
     bridge.AnchorBothEnds(0, Stub);
     const int whole = bridge.SolidCount;
 
-    const int dent = bridge.CarveSphere({-5, 1, 0}, 0.8f);
+    const int dent = bridge.CarveSphere({-5, 1, 0}, 0.8f, {});
     play.Seconds(1);
     EXPECT_EQ(bridge.SolidCount, whole - dent);
 
-    bridge.CarveSphere({5, 0, 0}, 2.5f);
+    bridge.CarveSphere({5, 0, 0}, 2.5f, {});
     play.Seconds(1);
     EXPECT_EQ(bridge.SolidCount, 2 * Stub * Section);
 }

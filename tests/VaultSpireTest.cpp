@@ -46,7 +46,7 @@ TEST(VaultSpire, EachHallHasItsOwnAndOnlyACampaignLocksIt)
         for (const UlmecSpawnerBeacon* beacon : root.AllInChildren<UlmecSpawnerBeacon>())
             EXPECT_FALSE(spire.ContainsSolidAtWorld(beacon->Face())) << "drones come out into its steel";
 
-        spire.CarveSphere(R.core->Center(), 25);
+        spire.CarveSphere(R.core->Center(), 25, {});
         play.Frame();
         EXPECT_EQ(R.core->IsDestroyed, !c.campaign);
     }
@@ -66,7 +66,7 @@ TEST(VaultSpire, AClampIsCutFromOnePlaceByWhoAimsAtWhatStillStands)
     for (; shots < 60 && mark->IsEnabled(); ++shots) {
         const Vec3 way = Normalised(mark->Standing() - from);
         if (const Hit hit = Physics::Ray(from, way, 30))
-            Korvane::Weapons::Blast::Pulse(hit.point, hit.normal, 1.1f, 0, way);
+            Korvane::Weapons::Blast::Pulse(hit.point, hit.normal, 1.1f, 0, way, {});
         play.Seconds(0.15f);
     }
     EXPECT_LT(shots, 40);
@@ -83,7 +83,7 @@ TEST(VaultSpire, AClampIsCutByShotsAcrossItsLink)
     for (const float aside : {0.0f, -1.2f, 1.2f}) {
         const Vec3 from = R.anchors.front() + Vec3{-15, 0, aside};
         for (Hit hit; shots < 30 && (hit = Physics::Ray(from, Right, 30)); ++shots) {
-            Korvane::Weapons::Blast::Pulse(hit.point, hit.normal, 1.1f, 0, Right);
+            Korvane::Weapons::Blast::Pulse(hit.point, hit.normal, 1.1f, 0, Right, {});
             play.Frame();
         }
     }

@@ -123,8 +123,7 @@ TEST(Breaking, ABossDiesWithTheLastShotItWasPromised)
     EXPECT_EQ(boss.CoreBreakAt, 21);
     EXPECT_EQ(boss.BossHealthFraction(), 1);
     for (int hit = 1; hit <= 12; ++hit) {
-        const ShotScope scope(VoxelWorld::ShotKind::Plasma, 1);
-        boss.CarveSphere(boss.VoxelCenterWorld({4, 4, 4}), 0.9f);
+        boss.CarveSphere(boss.VoxelCenterWorld({4, 4, 4}), 0.9f, {.shot = {ShotKind::Plasma, 1}});
         EXPECT_EQ(deaths, hit == 12) << "after hit " << hit;
         EXPECT_EQ(boss.BossHealthFraction() == 0, hit == 12);
     }
@@ -138,28 +137,27 @@ TEST(Breaking, AShotBesideABossCoreStillShakesIt)
     boss.SetBossCore(0, 0, 2, 0); // 58 cells in two shots
     const auto cores = [&] { return boss.CountType(VoxelType::RobotCore); };
     {
-        const ShotScope scope(VoxelWorld::ShotKind::Plasma, 1);
-        boss.CarveSphere(boss.VoxelCenterWorld({0, 8, 8}), 0.5f);
+        const CarveRules rules{.shot = {ShotKind::Plasma, 1}};
+        boss.CarveSphere(boss.VoxelCenterWorld({0, 8, 8}), 0.5f, rules);
         EXPECT_EQ(cores(), 100 - 22); // three quarters of 29, halves to even
-        boss.CarveSphere(boss.VoxelCenterWorld({16, 8, 8}), 0.5f);
+        boss.CarveSphere(boss.VoxelCenterWorld({16, 8, 8}), 0.5f, rules);
         EXPECT_GE(cores(), 100 - 29); // the same shot has one budget
     }
     {
         const int64_t before = cores();
-        const ShotScope outer(ShotKind::Plasma, 0.2f);
-        auto hit = [&, y = 0]() mutable { boss.CarveSphere(boss.VoxelCenterWorld({16, y++ * 2, 0}), 0.2f); };
-        hit();
-        { // a second shot goes off in the blast of the first
-            const ShotScope inner(ShotKind::Plasma, 0);
-            hit();
-        }
-        hit(), hit(), hit(), hit();
+        auto hit = [&, y = 0](const CarveRules& rules) mutable {
+            boss.CarveSphere(boss.VoxelCenterWorld({16, y++ * 2, 0}), 0.2f, rules);
+        };
+        const CarveRules outer{.shot = {ShotKind::Plasma, 0.2f}};
+        hit(outer);
+        hit({.shot = {ShotKind::Plasma, 0}}); // a second shot goes off in the blast of the first
+        for (int i = 0; i < 4; ++i)
+            hit(outer);
         EXPECT_GE(cores(), before - 6) << "and leaves the first one's budget as it was";
     }
     EXPECT_EQ(boss.SolidCount, Recount(boss));
     const int64_t before = cores();
-    const ShotScope scope(VoxelWorld::ShotKind::Plasma, 0);
-    boss.CarveSphere(boss.VoxelCenterWorld({8, 8, 8}), 0.9f);
+    boss.CarveSphere(boss.VoxelCenterWorld({8, 8, 8}), 0.9f, {.shot = {ShotKind::Plasma, 0}});
     EXPECT_GE(cores(), before - 1); // a shot without power has only what was carried over
 }
 
@@ -274,14 +272,10 @@ TEST(Breaking, DeferredWorldsResolveOneAFrame)
 {
     Play play;
     std::vector<VoxelWorld*> towers;
-    {
-        const CarveScope scope;
-        VoxelWorld::Rules.deferConnectivity = true;
-        for (int i = 0; i < 2; ++i) {
-            towers.push_back(&SolidBox({3, 40, 3}, Connectivity::Ground));
-            towers[i]->Pose().SetPosition({i * 100.0f, 0, 0});
-            EXPECT_GT(towers[i]->CarveSphere(towers[i]->VoxelCenterWorld({1, 10, 1}), 0.6f), 0);
-        }
+    for (int i = 0; i < 2; ++i) {
+        towers.push_back(&SolidBox({3, 40, 3}, Connectivity::Ground));
+        towers[i]->Pose().SetPosition({i * 100.0f, 0, 0});
+        EXPECT_GT(towers[i]->CarveSphere(towers[i]->VoxelCenterWorld({1, 10, 1}), 0.6f, {.deferConnectivity = true}), 0);
     }
     EXPECT_GT(towers[0]->SolidCount, 300);
     play.Frame();
@@ -307,19 +301,20 @@ TEST(Breaking, CountsStayTrueUnderAnyMistreatment)
         if (rule == Connectivity::Span)
             world.AnchorBothEnds(0, 2);
         world.Pose().SetPose({i % 5 * 5.0f, 0, i / 5 * 5.0f}, dice.Rotation());
-        world.CoreDestroyed.Add([](VoxelWorld&, Vec3 at) { VoxelWorld::CarveAll(at, 1); }); // dies with a bang
+        world.CoreDestroyed.Add([](VoxelWorld&, Vec3 at) { VoxelWorld::CarveAll(at, 1, {}); }); // dies with a bang
     }
     for (int round = 0; round < 400; ++round) {
-        const CarveScope scope;
-        VoxelWorld::Rules.deferConnectivity = dice.Chance(0.3f);
-        VoxelWorld::Rules.hardnessCap = dice.Chance(0.5f) ? 1 : Inf;
-        const ShotScope shot(static_cast<VoxelWorld::ShotKind>(dice.Range(0, 5)), dice.Value());
+        CarveRules rules;
+        rules.deferConnectivity = dice.Chance(0.3f);
+        rules.hardnessCap = dice.Chance(0.5f) ? 1 : Inf;
+        const auto weapon = static_cast<ShotKind>(dice.Range(0, 5));
+        rules.shot = {weapon, dice.Value()};
         if (dice.Chance(0.2f))
-            VoxelWorld::MeltAll(somewhere(), 1, 0.1f);
+            VoxelWorld::MeltAll(somewhere(), 1, 0.1f, rules);
         else if (dice.Chance(0.5f))
-            VoxelWorld::CarveAll(somewhere(), dice.Range(0.1f, 1.2f));
+            VoxelWorld::CarveAll(somewhere(), dice.Range(0.1f, 1.2f), rules);
         else
-            VoxelWorld::CarveCapsuleAll(somewhere(), somewhere(), 0.2f);
+            VoxelWorld::CarveCapsuleAll(somewhere(), somewhere(), 0.2f, rules);
         if (round % 4 == 0)
             play.Frame();
         for (const Ref<VoxelWorld>& world : VoxelWorld::All)

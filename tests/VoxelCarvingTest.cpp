@@ -46,7 +46,7 @@ TEST(Carving, DigsTheSameCraterInFlatAndPagedWorlds)
         world.MarkAllDirty();
         world.RebuildDirtyNow();
 
-        EXPECT_EQ(world.CarveSphere({4, 4, 4}, 1.1f), 280);
+        EXPECT_EQ(world.CarveSphere({4, 4, 4}, 1.1f, {}), 280);
         const Count count = CountCells(world);
         EXPECT_EQ(count.solid, 32 * 32 * 32 - 280);
         EXPECT_EQ(world.SolidCount, count.solid);
@@ -76,7 +76,7 @@ TEST(Carving, TakesWholeChunksAsItTakesCells)
                     chunk.Box({0, 0, 0}, {48, 30, 48}, VoxelType::DarkRock);
                     chunk.Box({0, 30, 0}, {48, 48, 48}, VoxelType::Concrete);
                 });
-                const int removed = world.CarveSphere(centre, 4.2f);
+                const int removed = world.CarveSphere(centre, 4.2f, {});
                 EXPECT_EQ(world.SolidCount, CountCells(world).solid);
                 world.RebuildDirtyNow();
                 results.push_back(
@@ -91,7 +91,7 @@ TEST(Carving, CoolsDownAndKeepsItsScars)
 {
     Play play;
     VoxelWorld& world = SolidBox(Int3{32});
-    world.CarveSphere({4, 4, 4}, 1.1f);
+    world.CarveSphere({4, 4, 4}, 1.1f, {});
     play.Seconds(1.3f);
     EXPECT_EQ(CountCells(world).hot, 344);
     play.Seconds(1.5f);
@@ -112,7 +112,7 @@ TEST(Carving, HardMaterialsAndGuardedCellsResist)
                                      {VoxelType::ReinforcedMetal, 2 / 2.2f},
                                      {VoxelType::Bedrock, 0}}) {
         VoxelWorld& world = SolidBox(Int3{64}, Connectivity::None, type);
-        const int removed = world.CarveSphere({8, 8, 8}, 2);
+        const int removed = world.CarveSphere({8, 8, 8}, 2, {});
         const float cells = 4.1888f * std::pow(reach / 0.25f, 3.0f);
         EXPECT_NEAR(removed, cells, cells * 0.05f);
         world.Object().DestroyNow();
@@ -124,7 +124,7 @@ TEST(Carving, HardMaterialsAndGuardedCellsResist)
     world.AddSolidZone(Bounds{{4, 4, 4}, {6, 6, 6}}, {{5, 4.5f, 4.5f}}, 0.3f);
     world.SealedCells()[world.Index({15, 15, 12})] = true;
     world.SetRaw(15, 12, 15, VoxelType::Bedrock);
-    world.CarveSphere(centre, 1.5f);
+    world.CarveSphere(centre, 1.5f, {});
     EXPECT_NE(world.Get(12, 16, 16), VoxelType::Air); // in the protected ball
     EXPECT_EQ(world.HeatReader()(12, 16, 16), 0);
     EXPECT_NE(world.Get(17, 17, 17), VoxelType::Air); // in the solid zone: hot, not black
@@ -141,13 +141,13 @@ TEST(Carving, IgnoresWhatIsNoPlaceOrSize)
     VoxelWorld& world = SolidBox(Int3{16});
     const Vec3 centre{2, 2, 2};
     for (const float bad : {Nan, Inf, -Inf, 0.0f, -1.0f}) {
-        EXPECT_EQ(VoxelWorld::CarveAll(centre, bad), 0);
-        EXPECT_EQ(world.MeltSphere(centre, bad, 1), 0);
+        EXPECT_EQ(VoxelWorld::CarveAll(centre, bad, {}), 0);
+        EXPECT_EQ(world.MeltSphere(centre, bad, 1, {}), 0);
     }
     for (const float bad : {Nan, Inf, 1e30f}) {
-        EXPECT_EQ(VoxelWorld::CarveAll({bad, 2, 2}, 1), 0);
-        EXPECT_EQ(world.CarveCapsule(centre, {2, bad == 1e30f ? Nan : bad, 2}, 1), 0);
-        EXPECT_EQ(world.MeltSphere({2, 2, bad}, 1, 1), 0);
+        EXPECT_EQ(VoxelWorld::CarveAll({bad, 2, 2}, 1, {}), 0);
+        EXPECT_EQ(world.CarveCapsule(centre, {2, bad == 1e30f ? Nan : bad, 2}, 1, {}), 0);
+        EXPECT_EQ(world.MeltSphere({2, 2, bad}, 1, 1, {}), 0);
     }
     EXPECT_EQ(world.SolidCount, 16 * 16 * 16);
 }
@@ -157,26 +157,14 @@ TEST(Carving, LastsWhenAListenerFreesTheWorldOrCarvesAgain)
     Play play;
     VoxelWorld &first = SolidBox(Int3{16}), &second = SolidBox(Int3{16});
     int heard = 0, blasts = 0;
-    const int freeing =
-        VoxelWorld::Carving.Add([&](VoxelWorld& world, Vec3, Vec3, float, VoxelWorld::ShotKind kind, float, float) {
-            if (&world != &first || ++heard > 1)
-                return;
-            const ShotScope explosion(VoxelWorld::ShotKind::Missile, 0.5f);
-            const CarveScope scope;
-            VoxelWorld::Rules.cold = true;
-            VoxelWorld::CarveAll({2, 2, 2}, 0.5f);
-            world.ReleaseNative();
-        });
+    const int freeing = VoxelWorld::Carving.Add([&](VoxelWorld& world, const Carve&) {
+        if (&world != &first || ++heard > 1)
+            return;
+        VoxelWorld::CarveAll({2, 2, 2}, 0.5f, {.shot = {ShotKind::Missile, 0.5f}, .cold = true});
+        world.ReleaseNative();
+    });
     const int counting = VoxelWorld::OnBlastAt.Add([&](Vec3, Vec3, float) { ++blasts; });
-    {
-        const ShotScope scope(VoxelWorld::ShotKind::Plasma, 1);
-        const int id = VoxelWorld::Rules.shotId;
-        EXPECT_GT(VoxelWorld::CarveAll({2, 2, 2}, 1), 0);
-        EXPECT_EQ(VoxelWorld::Rules.shot, VoxelWorld::ShotKind::Plasma);
-        EXPECT_EQ(VoxelWorld::Rules.shotId, id);
-        EXPECT_FALSE(VoxelWorld::Rules.cold);
-    }
-    EXPECT_EQ(VoxelWorld::Rules.shot, VoxelWorld::ShotKind::None);
+    EXPECT_GT(VoxelWorld::CarveAll({2, 2, 2}, 1, {.shot = {ShotKind::Plasma, 1}}), 0);
     EXPECT_FALSE(first.IsInitialized());
     EXPECT_EQ(second.SolidCount, CountCells(second).solid);
     EXPECT_EQ(blasts, 2);
@@ -191,12 +179,10 @@ TEST(Carving, ACutConduitDischargesOnceAndNotInAnOldScar)
     const Ref<SceneObject> ear = SceneObject::Create("Ear");
     VoxelWorld::ConduitCut.Add(*ear, [&](Vec3 a, Vec3 b, Vec3) { gaps.push_back(glm::distance(a, b)); });
     for (const bool old : {true, false}) {
-        const CarveScope scope;
-        VoxelWorld::Rules.cold = old;
         for (const float radius : {0.3f, 1.0f}) { // in cables far apart: a cut takes the power from all around
             VoxelWorld& cable = SolidBox({40, 2, 2}, Connectivity::None, VoxelType::Conduit);
             cable.Pose().SetPosition({0, 100 * radius, 0});
-            cable.CarveSphere(cable.VoxelCenterWorld({10, 1, 1}), radius);
+            cable.CarveSphere(cable.VoxelCenterWorld({10, 1, 1}), radius, {.cold = old});
         }
     }
     ASSERT_EQ(gaps.size(), 2u);
@@ -210,10 +196,10 @@ TEST(Carving, PassesByRetiredWorlds)
     VoxelWorld& world = SolidBox(Int3{16});
     EXPECT_TRUE(VoxelWorld::IsSolidStructureAt({2, 2, 2}, 0.5f));
     world.Retire();
-    EXPECT_EQ(VoxelWorld::CarveAll({2, 2, 2}, 1), 0);
+    EXPECT_EQ(VoxelWorld::CarveAll({2, 2, 2}, 1, {}), 0);
     EXPECT_FALSE(VoxelWorld::IsSolidStructureAt({2, 2, 2}, 0.5f));
     world.Retire(false); // what was to bring it down could not be built
-    EXPECT_GT(VoxelWorld::CarveAll({2, 2, 2}, 1), 0);
+    EXPECT_GT(VoxelWorld::CarveAll({2, 2, 2}, 1, {}), 0);
 }
 
 TEST(Melting, HeatsCellsUntilTheyGiveWay)
@@ -225,13 +211,13 @@ TEST(Melting, HeatsCellsUntilTheyGiveWay)
                       static_cast<uint8_t>(VoxelType::DarkRock)); // 127 / 0.14 + 49 levels a second at the centre
     world.MarkAllDirty();
     const Vec3 cell = world.VoxelCenterWorld({8, 8, 8});
-    EXPECT_EQ(VoxelWorld::MeltAll(cell, 0.1f, 0.1f), 0);
+    EXPECT_EQ(VoxelWorld::MeltAll(cell, 0.1f, 0.1f, {}), 0);
     EXPECT_EQ(world.HeatReader()(8, 8, 8), 96 << 1 | 1);
-    EXPECT_EQ(VoxelWorld::MeltAll(cell, 0.1f, 0.032f), 1);
+    EXPECT_EQ(VoxelWorld::MeltAll(cell, 0.1f, 0.032f, {}), 1);
     EXPECT_EQ(world.SolidCount, CountCells(world).solid);
 
     VoxelWorld& fine = SolidBox(Int3{16});
-    EXPECT_GT(VoxelWorld::MeltAll({2, 2, 2}, 1, 10), 0);
+    EXPECT_GT(VoxelWorld::MeltAll({2, 2, 2}, 1, 10, {}), 0);
     EXPECT_EQ(fine.SolidCount, 16 * 16 * 16); // only coarse rock melts
 }
 

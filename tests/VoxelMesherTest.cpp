@@ -256,7 +256,7 @@ TEST(VoxelMesher, BodiesHaveNoFacesInsideUntilTheyAreOpened)
     body.MarkAllDirty();
     body.RebuildDirtyNow();
     const int closed = body.TriangleCount();
-    body.CarveSphere(Vec3{2, 10, 10} * 0.125f, 0.3f); // into the first chunks; the others get their faces, too
+    body.CarveSphere(Vec3{2, 10, 10} * 0.125f, 0.3f, {}); // into the first chunks; the others get their faces, too
     body.RebuildDirtyNow();
     const int opened = body.TriangleCount();
     body.MarkAllDirty();

@@ -91,7 +91,7 @@ TEST(VoxelWorld, CoolingChangesTheLookAndNothingElse)
     Play play;
     VoxelWorld& wall = MakeBlock({32, 32, 32}, VoxelType::Concrete);
     const int cold = wall.TriangleCount();
-    EXPECT_GT(wall.CarveSphere({4, 4, 0}, 0.6f), 0);
+    EXPECT_GT(wall.CarveSphere({4, 4, 0}, 0.6f, {}), 0);
     VoxelWorld::FlushAllDirtyNow();
     const auto hottest = [&] {
         uint8_t most = 0;

@@ -20,7 +20,6 @@
 namespace Korvane::Weapons {
 
 using FX::FxSystem;
-using Voxels::CarveScope;
 using Voxels::VoxelWorld;
 using ShotKind = VoxelWorld::ShotKind;
 
@@ -41,11 +40,11 @@ int Blast::Budget(int budget, int tier)
     return budget >= 2 && Gameplay::CollapseBudget::IsHeavyCollapseActive() ? budget / 2 : budget;
 }
 
-int Blast::CarveLod(Vec3 center, float radius, Carved& carved, int maxRecord, int tier, bool coarseFloor)
+int Blast::CarveLod(Vec3 center, float radius, int tier, CarveRules rules, Carved& carved)
 {
-    const CarveScope scope;
-    VoxelWorld::Rules.deferConnectivity = tier == 2;
-    return VoxelWorld::CarveAll(center, radius, &carved, tier == 2 ? 0 : maxRecord, coarseFloor);
+    rules.coarseFloor = true;
+    rules.deferConnectivity = tier == 2;
+    return VoxelWorld::CarveAll(center, radius, rules, tier == 2 ? nullptr : &carved);
 }
 
 // ---- Debris, sparks and pushes --------------------------------------------------------------------------------------
@@ -53,14 +52,14 @@ int Blast::CarveLod(Vec3 center, float radius, Carved& carved, int maxRecord, in
 void Blast::SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budget, float speedMin, float speedMax, bool whiteHot)
 {
     FX::VoxelDebrisPool* pool = FX::VoxelDebrisPool::Instance();
-    const int count = static_cast<int>(carved.size());
+    const int count = static_cast<int>(carved.cells.size());
     budget = std::min(budget, count);
     if (!pool || budget <= 0)
         return;
     Random& dice = EffectRandom();
     const float stride = static_cast<float>(count) / budget; // picks from all over the crater
     for (int i = 0; i < budget; ++i) {
-        const Voxels::CarvedVoxel& cell = carved[std::min(Floor(stride * (i + dice.Value())), count - 1)];
+        const Voxels::CarvedVoxel& cell = carved.cells[std::min(Floor(stride * (i + dice.Value())), count - 1)];
         const Vec3 off = cell.position - center, outward = glm::length(off) > 0.01f ? Normalised(off) : normal;
         const float speed = dice.Range(speedMin, speedMax);
         const Vec3 velocity = Normalised(normal * 0.8f + outward) * speed + dice.InUnitSphere() * 1.5f;
@@ -77,7 +76,7 @@ void Blast::SparkComputerSurface(FxSystem& fx, const Carved& carved, Vec3 point,
         return cell.type == PanelLight || cell.type == PanelDark || cell.type == LightPanel || cell.type == ServerWall ||
                cell.type == DataCore;
     };
-    if (std::ranges::none_of(carved, isComputer))
+    if (std::ranges::none_of(carved.cells, isComputer))
         return;
     for (int jet = 0; jet < 3; ++jet)
         fx.Sparks(point + normal * 0.12f + ComputerCraterSparks::Across(normal) * radius * 0.85f, normal, 6, WeaponPalette::Spark,
@@ -85,7 +84,7 @@ void Blast::SparkComputerSurface(FxSystem& fx, const Carved& carved, Vec3 point,
     ComputerCraterSparks::Spawn(point, normal, radius);
 }
 
-void Blast::Impulse(Vec3 point, float radius, float power)
+void Blast::Impulse(Vec3 point, float radius, float power, float pilotShare)
 {
     std::vector<Collider*> found;
     Physics::OverlapAll(point, radius, found, KorvaneLayers::DynamicImpulseMask);
@@ -94,15 +93,12 @@ void Blast::Impulse(Vec3 point, float radius, float power)
         if (MovingBody* body = collider->Body(); body && !body->IsKinematic() && std::ranges::find(bodies, body) == bodies.end())
             bodies.push_back(body);
     for (MovingBody* body : bodies)
-        Push(*body, point, radius, power);
+        Push(*body, point, radius, body->Object().Layer() == KorvaneLayers::Player ? power * pilotShare : power);
 }
 
 void Blast::Push(MovingBody& body, Vec3 point, float radius, float power)
 {
     constexpr float Upward = 0.35f, FullMass = 3; // heavier bodies give way less
-    constexpr float OwnBolts = 0.1f;              // six a second hit the wall ahead: the pilot feels them, but they don't steer
-    if (VoxelWorld::Rules.shot == ShotKind::Plasma && body.Object().Layer() == KorvaneLayers::Player)
-        power *= OwnBolts;
     body.Blow(point, radius, power / std::sqrt(std::max(body.mass / FullMass, 1.0f)), Upward);
 }
 
@@ -139,34 +135,32 @@ void Blast::HurtPilot(Vec3 point, const SceneObject* source, float killRadius, f
 
 // ---- Explosions -----------------------------------------------------------------------------------------------------
 
-int Blast::Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, float fxScale, bool effects, bool whiteHot)
+int Blast::Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, CarveRules rules, Effects effects)
 {
+    constexpr float OfBolts = 0.1f; // six a second hit the wall ahead: the pilot feels them, but they don't steer
     constexpr float Audible = 1.8f; // the smallest crater that drones hear being made
-    Carved carved;
+    Carved carved{600};
     const int tier = LodTier(point);
-    const int removed = CarveLod(point - normal * 0.1f, radius, carved, 600, tier, true);
-    SpawnDebris(carved, point, normal, Budget(debrisBudget, tier), 5, 13, whiteHot);
+    const int removed = CarveLod(point - normal * 0.1f, radius, tier, rules, carved);
+    SpawnDebris(carved, point, normal, Budget(debrisBudget, tier), 5, 13, effects.whiteHot);
     if (tier < 2)
-        Impulse(point, radius * 3.2f, 9);
-    if (FxSystem* fx = effects ? FxSystem::Instance() : nullptr) {
+        Impulse(point, radius * 3.2f, 9, rules.shot.Kind() == ShotKind::Plasma ? OfBolts : 1);
+    if (FxSystem* fx = effects.shown ? FxSystem::Instance() : nullptr) {
         const float far = FarGlow(tier);
         fx->Flash(point + normal * 0.5f, WeaponPalette::Light, 30 * far, 9 * radius * far, 0.4f);
-        fx->Sparks(point, normal, std::max(Round(70 * fxScale), 1), WeaponPalette::Spark, 4, 17, 0.95f);
-        fx->Sparks(point, normal, std::max(Round(30 * fxScale), 1), WeaponPalette::Molten, 2, 9, 0.7f);
+        fx->Sparks(point, normal, std::max(Round(70 * effects.scale), 1), WeaponPalette::Spark, 4, 17, 0.95f);
+        fx->Sparks(point, normal, std::max(Round(30 * effects.scale), 1), WeaponPalette::Molten, 2, 9, 0.7f);
         SparkComputerSurface(*fx, carved, point, normal, radius);
     }
-    if (radius >= Audible && effects && MatchInfo::Current().RunsEnemies())
+    if (radius >= Audible && effects.shown && MatchInfo::Current().RunsEnemies())
         Heard(point, glm::clamp(radius * 11, 24.0f, 65.0f), point);
     return removed;
 }
 
-void Blast::Canister(Vec3 point, float radius, int debrisBudget, bool effects)
+void Blast::Canister(Vec3 point, float radius, int debrisBudget, CarveRules rules, bool effects)
 {
-    {
-        const CarveScope scope;
-        VoxelWorld::Rules.hardnessCap = 1;
-        Detonate(point, Up, radius, debrisBudget, 1, effects, true);
-    }
+    rules.hardnessCap = 1;
+    Detonate(point, Up, radius, debrisBudget, rules, {.shown = effects, .whiteHot = true});
     FX::WhiteHot::Add(point, radius * 1.35f);
 }
 

@@ -18,12 +18,14 @@ struct MissileProfile;
 
 /// Where every shot and every explosion ends: cells go, debris flies, bodies are thrown, it flashes and smokes, and
 /// drones hear it. Makes no sound and by itself hurts no pilot, both are up to the caller. A blast may set off others while it
-/// carves: what it works with belongs to it alone, and the switches of carving are put back on every way out.
+/// carves: what it works with belongs to it alone.
 ///
+/// `rules` are what its caller knows of it, say that it is another pilot's shot; each adds what its weapon is like.
 /// Functions that return a number return the cells that are gone.
 namespace Blast {
 
-using Carved = std::vector<Voxels::CarvedVoxel>;
+using Voxels::Carved;
+using Voxels::CarveRules;
 
 // ---- Explosions -----------------------------------------------------------------------------------------------------
 
@@ -31,14 +33,18 @@ using Carved = std::vector<Voxels::CarvedVoxel>;
 inline constexpr float CanisterRadius = 6, CanisterImpulse = 56;
 inline constexpr float CanisterKillRadius = 9, CanisterDamageRadius = 18, CanisterShipDamage = 65;
 
-int Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, float fxScale = 1, bool effects = true,
-             bool whiteHot = false);
-void Canister(Vec3 point, float radius, int debrisBudget, bool effects = true);
+/// How a crater looks. One that is not shown, enemies do not hear either.
+struct Effects {
+    float scale = 1;
+    bool shown = true, whiteHot = false;
+};
+int Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, CarveRules rules, Effects effects = {});
+void Canister(Vec3 point, float radius, int debrisBudget, CarveRules rules, bool effects = true);
 void Glare(Vec3 point); ///< a big warm flash
 /// A crater was made that enemies hear: where, how far it carries, and where they will look.
 inline Event<Vec3, float, Vec3> Heard;
-/// Throws every loose body in reach: `power` in metres a second at the middle.
-void Impulse(Vec3 point, float radius, float power);
+/// Throws every loose body in reach: `power` in metres a second at the middle, of which pilots feel a share.
+void Impulse(Vec3 point, float radius, float power, float pilotShare = 1);
 void Push(MovingBody& body, Vec3 point, float radius, float power);
 /// Shakes the craft one looks from, the harder the nearer it is.
 void Shake(Vec3 point, float reach, float strength);
@@ -52,10 +58,10 @@ void HurtPilot(Vec3 point, const SceneObject* source, float killRadius, float da
 inline constexpr float RailRadius = 0.45f, RailDepth = 12, RailRange = 300;
 inline constexpr float MegaShock = 16; ///< how far a mega missile shakes drones
 
-int PlasmaHit(Vec3 point, Vec3 normal, float radius, int debris, float scale);
-void Pulse(Vec3 point, Vec3 normal, float radius, int debrisBudget, Vec3 travelDir);
-int MissileHit(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p);
-int Rail(Vec3 origin, Vec3 dir, Vec3& end);
+int PlasmaHit(Vec3 point, Vec3 normal, float radius, int debris, float scale, CarveRules rules);
+void Pulse(Vec3 point, Vec3 normal, float radius, int debrisBudget, Vec3 travelDir, const CarveRules& rules);
+int MissileHit(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p, CarveRules rules);
+int Rail(Vec3 origin, Vec3 dir, Vec3& end, CarveRules rules);
 
 struct Bored {
     int carved = 0;
@@ -63,7 +69,11 @@ struct Bored {
     bool hitNonCarvable = false;
 };
 /// One tick of the cutting beam.
-Bored Bore(Vec3 origin, Vec3 dir, float maxRange, float maxSolidDepth, float radius, int debrisBudget);
+struct Beam {
+    float maxRange, maxSolidDepth, radius;
+    int debrisBudget;
+};
+Bored Bore(Vec3 origin, Vec3 dir, const Beam& beam, CarveRules rules);
 /// An enemy's bolt in a wall; with a tick of more than 0 seconds it melts around the hole too.
 int Cut(Vec3 point, Vec3 normal, float radius, int debrisBudget, float meltTick);
 /// An arc that strikes into a drone's body.
@@ -80,7 +90,7 @@ inline constexpr float MaxDebrisSize = 0.3f;
 int LodTier(Vec3 point);
 inline float FarGlow(int tier) { return tier == 2 ? 1.8f : 1; } ///< brighter flashes stand in for what is left out
 int Budget(int budget, int tier);
-int CarveLod(Vec3 center, float radius, Carved& carved, int maxRecord, int tier, bool coarseFloor);
+int CarveLod(Vec3 center, float radius, int tier, CarveRules rules, Carved& carved);
 void SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budget, float speedMin, float speedMax,
                  bool whiteHot = false);
 /// Screens and machines that were hit go on sparking.

@@ -11,9 +11,8 @@
 namespace Korvane::Weapons {
 
 using FX::FxSystem;
+using Voxels::Carved;
 using Voxels::CarveRules;
-using Voxels::CarveScope;
-using Voxels::ShotScope;
 using Voxels::VoxelWorld;
 using ShotKind = VoxelWorld::ShotKind;
 
@@ -26,26 +25,25 @@ template <class T> T* Owner(const Hit& hit) { return hit.collider->Object().GetI
 /// How a ray goes through walls.
 struct Drill {
     float radius;
-    bool sparesBodies;
-    int recorded; ///< cells of one wall that may become debris
+    size_t recorded; ///< cells of one wall that may become debris
     int debris;
     Vec2 debrisSpeed;
     int shown; ///< walls in a row that get more than the hole
 };
 
 /// Carves the solid runs along a ray. `mark` shows where it enters and leaves the first ones.
-template <class Mark> int DrillThrough(Vec3 origin, Vec3 dir, const std::vector<Vec2>& stretches, const Drill& drill, Mark&& mark)
+template <class Mark>
+int DrillThrough(Vec3 origin, Vec3 dir, const std::vector<Vec2>& stretches, const Drill& drill, CarveRules rules, Mark&& mark)
 {
-    const CarveScope scope;
-    VoxelWorld::Rules.hardnessCap = 1;
+    rules.hardnessCap = 1;
+    rules.coarseFloor = true;
     int removed = 0, shown = 0;
     for (const Vec2 run : stretches) {
         const Vec3 in = origin + dir * run.x, out = origin + dir * run.y;
         const int tier = Blast::LodTier(in);
-        VoxelWorld::Rules.deferConnectivity = tier == 2;
-        Blast::Carved carved;
-        const int recorded = tier == 2 ? 0 : drill.recorded;
-        removed += VoxelWorld::CarveCapsuleAll(in, out, drill.radius, &carved, recorded, true, drill.sparesBodies);
+        rules.deferConnectivity = tier == 2;
+        Carved carved{drill.recorded};
+        removed += VoxelWorld::CarveCapsuleAll(in, out, drill.radius, rules, tier == 2 ? nullptr : &carved);
         if (shown++ >= drill.shown)
             continue;
         Blast::SpawnDebris(carved, in, -dir, Blast::Budget(drill.debris, tier), drill.debrisSpeed.x, drill.debrisSpeed.y);
@@ -57,7 +55,7 @@ template <class Mark> int DrillThrough(Vec3 origin, Vec3 dir, const std::vector<
 
 } // namespace
 
-int Blast::Rail(Vec3 origin, Vec3 dir, Vec3& end)
+int Blast::Rail(Vec3 origin, Vec3 dir, Vec3& end, CarveRules rules)
 {
     struct Told {
         Ref<SceneObject> object;
@@ -82,18 +80,13 @@ int Blast::Rail(Vec3 origin, Vec3 dir, Vec3& end)
     const float reached = VoxelWorld::MarchSolid(origin, dir, range, RailDepth, stretches);
     end = origin + dir * reached;
 
-    int removed;
-    {
-        const ShotScope shot(ShotKind::Rail, 1);
-        const Drill drill{
-            .radius = RailRadius, .sparesBodies = false, .recorded = 300, .debris = 24, .debrisSpeed = {4, 13}, .shown = 4};
-        removed = DrillThrough(origin, dir, stretches, drill, [&](FxSystem& fx, Vec3 in, Vec3 out) {
-            fx.Flash(in - dir * 0.3f, WeaponPalette::Light, 24, 8, 0.25f);
-            fx.Sparks(in, -dir, 40, WeaponPalette::Spark, 5, 20, 0.6f);
-            fx.Sparks(out, dir, 30, WeaponPalette::Molten, 4, 15, 0.5f);
-        });
-    }
-    const CarveScope fresh{CarveRules{}}; // what a lock or lamp sets off is no part of this shot
+    rules.shot = {ShotKind::Rail, 1};
+    constexpr Drill Rod{.radius = RailRadius, .recorded = 300, .debris = 24, .debrisSpeed = {4, 13}, .shown = 4};
+    const int removed = DrillThrough(origin, dir, stretches, Rod, rules, [&](FxSystem& fx, Vec3 in, Vec3 out) {
+        fx.Flash(in - dir * 0.3f, WeaponPalette::Light, 24, 8, 0.25f);
+        fx.Sparks(in, -dir, 40, WeaponPalette::Spark, 5, 20, 0.6f);
+        fx.Sparks(out, dir, 30, WeaponPalette::Molten, 4, 15, 0.5f);
+    });
     for (const Told& told : receivers)
         if (told.distance <= reached && told.object)
             if (auto* receiver = told.object->GetInParents<IShotReceiver>())
@@ -101,12 +94,12 @@ int Blast::Rail(Vec3 origin, Vec3 dir, Vec3& end)
     return removed;
 }
 
-Blast::Bored Blast::Bore(Vec3 origin, Vec3 dir, float maxRange, float maxSolidDepth, float radius, int debrisBudget)
+Blast::Bored Blast::Bore(Vec3 origin, Vec3 dir, const Beam& beam, CarveRules rules)
 {
     dir = Normalised(dir);
     std::vector<Hit> hits;
-    Physics::RayAll(origin, dir, maxRange, hits, PlayerWeaponMask);
-    float range = maxRange;
+    Physics::RayAll(origin, dir, beam.maxRange, hits, PlayerWeaponMask);
+    float range = beam.maxRange;
     const auto blocking = std::ranges::find_if(hits, [](const Hit& hit) {
         const auto* world = Owner<VoxelWorld>(hit);
         return !world || world->IsCombatTarget();
@@ -114,19 +107,19 @@ Blast::Bored Blast::Bore(Vec3 origin, Vec3 dir, float maxRange, float maxSolidDe
     if (blocking != hits.end()) {
         range = blocking->distance;
         if (!Owner<VoxelWorld>(*blocking))
-            VoxelWorld::NotifyBlastAt(blocking->point, blocking->point, radius);
+            VoxelWorld::NotifyBlastAt(blocking->point, blocking->point, beam.radius);
     }
     std::vector<Vec2> stretches;
-    const float reach = VoxelWorld::MarchSolid(origin, dir, range, maxSolidDepth, stretches, true);
+    const float reach = VoxelWorld::MarchSolid(origin, dir, range, beam.maxSolidDepth, stretches, true);
     if (!stretches.empty())
         range = stretches.back().y;
 
     Bored bored;
     bored.endPoint = origin + dir * std::min(reach, range);
     bored.firstEntry = stretches.empty() ? bored.endPoint : origin + dir * stretches.front().x;
-    const Drill drill{
-        .radius = radius, .sparesBodies = true, .recorded = 120, .debris = debrisBudget, .debrisSpeed = {3, 8}, .shown = 2};
-    bored.carved = DrillThrough(origin, dir, stretches, drill, [&](FxSystem& fx, Vec3 in, Vec3 out) {
+    rules.structureOnly = true;
+    const Drill drill{.radius = beam.radius, .recorded = 120, .debris = beam.debrisBudget, .debrisSpeed = {3, 8}, .shown = 2};
+    bored.carved = DrillThrough(origin, dir, stretches, drill, rules, [&](FxSystem& fx, Vec3 in, Vec3 out) {
         fx.Sparks(in, -dir, 14, WeaponPalette::Spark, 4, 14, 0.85f);
         fx.Sparks(out, dir, 6, WeaponPalette::Molten, 2, 6, 0.65f);
     });

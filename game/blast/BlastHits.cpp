@@ -13,8 +13,8 @@
 namespace Korvane::Weapons {
 
 using FX::FxSystem;
-using Voxels::CarveScope;
-using Voxels::ShotScope;
+using Voxels::Carved;
+using Voxels::CarveRules;
 using Voxels::VoxelWorld;
 using ShotKind = VoxelWorld::ShotKind;
 
@@ -48,21 +48,22 @@ void BlowDust(Vec3 point, Vec3 normal, const Dust& dust)
 
 // ---- Plasma ---------------------------------------------------------------------------------------------------------
 
-int Blast::PlasmaHit(Vec3 point, Vec3 normal, float radius, int debris, float scale)
+int Blast::PlasmaHit(Vec3 point, Vec3 normal, float radius, int debris, float scale, CarveRules rules)
 {
     const float power = scale * scale;
-    const ShotScope shot(ShotKind::Plasma, power);
-    const int removed = Detonate(point, normal, radius * scale, Round(debris * power), glm::clamp(power, 0.45f, 1.0f));
+    rules.shot = {ShotKind::Plasma, power};
+    const int removed =
+        Detonate(point, normal, radius * scale, Round(debris * power), rules, {.scale = glm::clamp(power, 0.45f, 1.0f)});
     if (removed > 0)
         BlowDust(point, normal, BoltDust);
     return removed;
 }
 
-void Blast::Pulse(Vec3 point, Vec3 normal, float radius, int debrisBudget, Vec3 travelDir)
+void Blast::Pulse(Vec3 point, Vec3 normal, float radius, int debrisBudget, Vec3 travelDir, const CarveRules& rules)
 {
-    Carved carved;
+    Carved carved{96};
     const int tier = LodTier(point);
-    CarveLod(point - normal * 0.08f, radius, carved, 96, tier, true);
+    CarveLod(point - normal * 0.08f, radius, tier, rules, carved);
     SpawnDebris(carved, point, normal, Budget(debrisBudget, tier), 3, 9);
     if (tier < 2)
         Impulse(point, radius * 2.6f, 2.5f);
@@ -79,19 +80,15 @@ void Blast::Pulse(Vec3 point, Vec3 normal, float radius, int debrisBudget, Vec3 
 
 int Blast::Cut(Vec3 point, Vec3 normal, float radius, int debrisBudget, float meltTick)
 {
-    Carved carved;
+    Carved carved{96};
     const int tier = LodTier(point);
-    int removed;
-    {
-        const ShotScope shot(ShotKind::Plasma, 0.5f);
-        const CarveScope scope;
-        VoxelWorld::Rules.hardnessCap = 1;
-        const Vec3 centre = point - normal * 0.12f;
-        removed = CarveLod(centre, radius, carved, 96, tier, meltTick <= 0);
-        VoxelWorld::Rules.deferConnectivity = tier == 2;
-        if (meltTick > 0)
-            removed += VoxelWorld::MeltAll(centre, radius, meltTick, &carved, tier == 2 ? 0 : 96);
-    }
+    Carved* const seen = tier == 2 ? nullptr : &carved;
+    const Vec3 centre = point - normal * 0.12f;
+    const CarveRules rules{
+        .shot = {ShotKind::Plasma, 0.5f}, .hardnessCap = 1, .coarseFloor = meltTick <= 0, .deferConnectivity = tier == 2};
+    int removed = VoxelWorld::CarveAll(centre, radius, rules, seen);
+    if (meltTick > 0)
+        removed += VoxelWorld::MeltAll(centre, radius, meltTick, rules, seen);
     SpawnDebris(carved, point, normal, Budget(debrisBudget, tier), 2.5f, 7.5f);
     return removed;
 }
@@ -101,17 +98,13 @@ int Blast::Cut(Vec3 point, Vec3 normal, float radius, int debrisBudget, float me
 namespace {
 
 /// A missile's crater, lying a little further along its flight, with push, flash and smoke.
-int Concussion(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
+int Concussion(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p, CarveRules rules)
 {
-    Blast::Carved carved;
+    Carved carved{900};
     const int tier = Blast::LodTier(point);
-    int removed;
-    {
-        const CarveScope scope;
-        VoxelWorld::Rules.hardnessCap = p.hardnessCap;
-        const Vec3 centre = point + travelDir * (p.craterRadius * 0.3f) - normal * 0.1f;
-        removed = Blast::CarveLod(centre, p.craterRadius, carved, 900, tier, true);
-    }
+    const Vec3 centre = point + travelDir * (p.craterRadius * 0.3f) - normal * 0.1f;
+    rules.hardnessCap = p.hardnessCap;
+    const int removed = Blast::CarveLod(centre, p.craterRadius, tier, rules, carved);
     Blast::SpawnDebris(carved, point, normal, Blast::Budget(p.debris, tier), 6, 16);
     if (tier < 2)
         Blast::Impulse(point, p.impulseRadius, p.impulse);
@@ -147,7 +140,7 @@ std::vector<Ref<VoxelWorld>> DronesInShock(Vec3 from)
 }
 
 /// Breaks a drone open on the side that faces the blast: the nearer, the deeper.
-int ShockDrone(VoxelWorld& body, Vec3 from)
+int ShockDrone(VoxelWorld& body, Vec3 from, const CarveRules& rules)
 {
     const IBlastTarget* drone = LivingDrone(body);
     if (!drone)
@@ -155,23 +148,20 @@ int ShockDrone(VoxelWorld& body, Vec3 from)
     const Vec3 centre = drone->Center();
     const float nearness = 1 - 0.5f * Clamp01(glm::distance(centre, from) / Blast::MegaShock);
     const Vec3 wound = centre + Normalised(from - centre) * (drone->BodyRadius() * 0.35f);
-    return body.CarveSphere(wound, nearness * (drone->BodyRadius() * 0.45f + 0.45f), nullptr, 0, true);
+    return body.CarveSphere(wound, nearness * (drone->BodyRadius() * 0.45f + 0.45f), rules);
 }
 
-int Mega(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
+int Mega(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p, CarveRules rules)
 {
     const Vec3 from = point + normal * 0.5f;
     const std::vector<Ref<VoxelWorld>> shaken = DronesInShock(from);
-    int removed;
-    {
-        const ShotScope shot(ShotKind::Mega, 1);
-        removed = Concussion(point, normal, travelDir, p);
-        const CarveScope scope;
-        VoxelWorld::Rules.hardnessCap = 1;
-        for (const Ref<VoxelWorld>& body : shaken)
-            if (body)
-                removed += ShockDrone(*body, from);
-    }
+    rules.shot = {ShotKind::Mega, 1};
+    int removed = Concussion(point, normal, travelDir, p, rules);
+    rules.hardnessCap = 1;
+    rules.coarseFloor = true;
+    for (const Ref<VoxelWorld>& body : shaken)
+        if (body)
+            removed += ShockDrone(*body, from, rules);
     Blast::Impulse(point, Blast::MegaShock, p.impulse * 1.5f);
     if (FxSystem* fx = FxSystem::Instance()) {
         fx->Explosion(point + normal * 0.8f, 2.6f, {1, 0.6f, 0.25f, 1});
@@ -182,13 +172,13 @@ int Mega(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
 
 } // namespace
 
-int Blast::MissileHit(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p)
+int Blast::MissileHit(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p, CarveRules rules)
 {
     constexpr float FullPower = 2.2f; // crater radius of a whole missile; seekers carry less
     if (p.kind == MissileType::Mega)
-        return Mega(point, normal, travelDir, p);
-    const ShotScope shot(ShotKind::Missile, std::min(p.craterRadius / FullPower, 1.0f));
-    return Concussion(point, normal, travelDir, p);
+        return Mega(point, normal, travelDir, p, rules);
+    rules.shot = {ShotKind::Missile, std::min(p.craterRadius / FullPower, 1.0f)};
+    return Concussion(point, normal, travelDir, p, rules);
 }
 
 // ---- Arcs -----------------------------------------------------------------------------------------------------------
@@ -207,13 +197,8 @@ int Blast::Zap(VoxelWorld* body, Vec3 from, Vec3 center, float bodyRadius, float
             break;
         }
     const int tier = LodTier(hit);
-    Carved carved;
-    int removed;
-    {
-        const CarveScope scope;
-        VoxelWorld::Rules.hardnessCap = 1;
-        removed = body->CarveSphere(hit, radius, &carved, 64, true);
-    }
+    Carved carved{64};
+    const int removed = body->CarveSphere(hit, radius, {.hardnessCap = 1, .coarseFloor = true}, &carved);
     SpawnDebris(carved, hit, -dir, Budget(5, tier), 3, 9);
     if (FxSystem* fx = FxSystem::Instance())
         fx->Sparks(hit, -dir, 12, WeaponPalette::Spark, 3, 12, 1);

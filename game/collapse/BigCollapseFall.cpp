@@ -10,7 +10,6 @@
 
 namespace Korvane::Gameplay {
 
-using Voxels::CarveScope;
 using Voxels::VoxelWorld;
 
 namespace {
@@ -77,10 +76,8 @@ void BigCollapse::CrushAndDetonate(const Bounds& box) const
         const VoxelDroneAI* drone = drones[i].Get();
         if (!drone || !drone->IsActive() || drone->IsDead() || !box.Contains(drone->Center()))
             continue;
-        const CarveScope scope;
-        VoxelWorld::Rules.hardnessCap = 2;
         if (auto* body = drone->Object().Get<VoxelWorld>())
-            body->CarveSphere(drone->Center(), 2.5f * drone->bodyRadius);
+            body->CarveSphere(drone->Center(), 2.5f * drone->bodyRadius, {.hardnessCap = 2});
     }
     std::vector<Ref<VoxelWorld>> props;
     for (const Ref<VoxelWorld>& world : VoxelWorld::All)

@@ -16,7 +16,6 @@
 
 namespace Korvane::Gameplay {
 
-using Voxels::CarveScope;
 using Voxels::VoxelWorld;
 
 namespace {
@@ -240,12 +239,10 @@ void StagedCollapse::Move(Section& section)
 
 void StagedCollapse::Crush(const Section& section, Vec3 middle) const
 {
-    const CarveScope scope;
-    VoxelWorld::Rules.deferConnectivity = true;
     const float radius = 0.55f * section.Width();
     for (const Ref<VoxelWorld>& world : crushed)
         if (world && world->IsInitialized() && world->SphereTouchesBounds(middle, radius))
-            world->CarveSphere(middle, radius, nullptr, 0, true);
+            world->CarveSphere(middle, radius, {.coarseFloor = true, .deferConnectivity = true});
 }
 
 void StagedCollapse::Tear(Section& section)
@@ -280,11 +277,7 @@ void StagedCollapse::Land(Section& section, const Bounds& box, Vec3 middle, Vec3
     const Vec3 at{middle.x, ground + HeapLayer * static_cast<float>(landed), middle.z};
     Boom(at + Up * (0.5f * section.blast), section.blast);
     dust.push_back({Age + DustAfter, box});
-    {
-        const CarveScope scope;
-        VoxelWorld::Rules.skipFragments = true;
-        VoxelWorld::CarveAll(at, 0.9f * section.blast + 1.2f, nullptr, 0, true);
-    }
+    VoxelWorld::CarveAll(at, 0.9f * section.blast + 1.2f, {.coarseFloor = true, .skipFragments = true});
     Hurt(at, 3 * section.blast + 3, BlastDamage);
     KorvaneAudio::PlayAt(SoundId::Collapse, at);
     KorvaneAudio::PlayAt(SoundId::CanisterBlast, at);

@@ -64,8 +64,7 @@ void PrintSteadiness()
         cores.emplace_back([&] {
             for (int round = 0; round < Rounds; ++round) {
                 meeting.arrive_and_wait();
-                for (const double from = Time::Real(); Time::Real() - from < Seconds;) {
-                }
+                for (const double from = Time::Real(); Time::Real() - from < Seconds;) {}
                 meeting.arrive_and_wait();
             }
         });

@@ -21,15 +21,12 @@ void HurtDrones(Vec3 point, const SceneObject* source, float killRadius, float d
             !Weapons::Blast::ClearBlastLine(point, centre, source, &drone->Object()))
             continue;
         const bool kills = distance <= killRadius;
-        {
-            const Voxels::CarveScope restored;
-            VoxelWorld::Rules.hardnessCap = kills ? 1 : 1.25f;
-            const float share = 1 - Clamp01((distance - killRadius) / std::max(damageRadius - killRadius, 0.01f));
-            if (kills)
-                body->CarveSphere(centre, std::max(2.2f * size, 3.0f));
-            else
-                body->CarveSphere(centre + Normalised(point - centre) * (0.55f * size), Lerp(0.35f, 1.15f * size, share));
-        }
+        const float share = 1 - Clamp01((distance - killRadius) / std::max(damageRadius - killRadius, 0.01f));
+        if (kills)
+            body->CarveSphere(centre, std::max(2.2f * size, 3.0f), {.hardnessCap = 1});
+        else
+            body->CarveSphere(centre + Normalised(point - centre) * (0.55f * size), Lerp(0.35f, 1.15f * size, share),
+                              {.hardnessCap = 1.25f});
         if (!kills && drone && drone->IsActive() && !drone->IsDead())
             drone->Alert(point, true);
     }

@@ -76,19 +76,14 @@ void VoxelDroneAI::Die(const VoxelWorld& broken, Vec3 corePos)
             if (boss)
                 Blast::Glare(corePos);
         });
-    {
-        const Voxels::CarveScope restored;
-        VoxelWorld::Rules.skipVolatileProps = VoxelWorld::Rules.skipFragments = true; // the wreck itself stays whole
-        if (boss)
-            Blast::Canister(corePos, Blast::CanisterRadius, 280, false);
-        else
-            Blast::Detonate(corePos, Up, crater, 18, 1, false);
-    }
+    constexpr Voxels::CarveRules SparingTheWreck{.skipFragments = true, .skipVolatileProps = true};
     if (boss) {
+        Blast::Canister(corePos, Blast::CanisterRadius, 280, SparingTheWreck, false);
         Blast::Impulse(corePos, 3.8f * Blast::CanisterRadius, Blast::CanisterImpulse);
         KorvaneAudio::PlayAt(SoundId::CanisterBlast, corePos);
         Blast::HurtPilot(corePos, &Object(), Blast::CanisterKillRadius, Blast::CanisterDamageRadius, Blast::CanisterShipDamage);
     } else {
+        Blast::Detonate(corePos, Up, crater, 18, SparingTheWreck, {.shown = false});
         Blast::Impulse(corePos, fling, 20);
     }
     Killed(*this);

@@ -22,7 +22,6 @@
 
 namespace Korvane::Gameplay {
 
-using Voxels::CarveScope;
 using Voxels::VoxelType;
 using Voxels::VoxelWorld;
 
@@ -307,12 +306,9 @@ void FusionCollapse::Crush() const
         return;
     const Vec3 at{Axis.x, height, Axis.z};
     const float radius = std::min(0.5f * spireWidth, Widest);
-    const CarveScope scope;
-    VoxelWorld::Rules.hardnessCap = 1;
-    VoxelWorld::Rules.deferConnectivity = true;
     for (const Ref<VoxelWorld>& world : inWay)
         if (world && world->IsInitialized() && world->IsActive() && world->SphereTouchesBounds(at, radius))
-            world->CarveSphere(at, radius, nullptr, 0, true);
+            world->CarveSphere(at, radius, {.hardnessCap = 1, .coarseFloor = true, .deferConnectivity = true});
 }
 
 void FusionCollapse::Move(Section& section)
@@ -460,9 +456,7 @@ void FusionCollapse::Bang(Vec3 at, float size, float damage)
 
 void FusionCollapse::Carve(Vec3 at, float radius)
 {
-    const CarveScope scope;
-    VoxelWorld::Rules.skipFragments = true;
-    VoxelWorld::CarveAll(at, radius, nullptr, 0, true);
+    VoxelWorld::CarveAll(at, radius, {.coarseFloor = true, .skipFragments = true});
 }
 
 } // namespace Korvane::Gameplay

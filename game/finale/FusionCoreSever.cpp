@@ -91,7 +91,7 @@ void FusionCoreSever::SnapWeakClamps()
         return gone;
     });
     for (const Vec3 at : weak) {
-        if (!HasSpire() || spire->CarveSphere(at, Link) == 0)
+        if (!HasSpire() || spire->CarveSphere(at, Link, {}) == 0)
             continue;
         if (auto* effects = FX::FxSystem::Instance()) {
             effects->Explosion(at, 2.2f, {1, 0.6f, 0.25f, 1});

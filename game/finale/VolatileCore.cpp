@@ -64,7 +64,7 @@ Routine VolatileCore::BreakOut(Ref<Voxels::VoxelWorld> shell)
     for (int i = 0; i < Bursts; ++i) {
         const Vec3 any = dice.OnUnitSphere(), way = Normalised({any.x, 0.8f * std::abs(any.y), any.z});
         const Vec3 at = centre + way * dice.Range(4.0f, 8.5f);
-        Weapons::Blast::Detonate(at, way, 3.2f, 60);
+        Weapons::Blast::Detonate(at, way, 3.2f, 60, {});
         if (auto* effects = FX::FxSystem::Instance()) {
             effects->Explosion(at, 2.4f, {1, 0.5f, 0.15f, 1});
             effects->Sparks(at, way, 60, {1, 0.6f, 0.2f, 1}, 4, 18, 1.8f);
@@ -84,7 +84,7 @@ void VolatileCore::Reveal(Voxels::VoxelWorld* shell)
 {
     const Vec3 centre = Pose().Position();
     if (shell && shell->IsInitialized())
-        shell->CarveSphere(centre, 7.5f, nullptr, 0, true);
+        shell->CarveSphere(centre, 7.5f, {.coarseFloor = true});
     Weapons::Blast::Impulse(centre, 20, 38);
     if (auto* effects = FX::FxSystem::Instance()) {
         Random& dice = EffectRandom();

@@ -33,8 +33,7 @@ HallCore& HallCore::Create(SceneObject& root, VoxelWorld& shell, const FacilityB
     core.top += core.bottom;
     core.heart = hall.Center();
     core.heart.y = core.bottom + middle;
-    VoxelWorld::Carving.Add(
-        core, [&core](VoxelWorld& world, Vec3 a, Vec3 b, float carved, auto...) { core.OnCarving(world, a, b, carved); });
+    VoxelWorld::Carving.Add(core, [&core](VoxelWorld& world, const Voxels::Carve& carve) { core.OnCarving(world, carve); });
     return core;
 }
 
@@ -43,16 +42,16 @@ bool HallCore::Touches(Vec3 p, float reach) const
     return bottom - reach <= p.y && p.y <= top + reach && glm::distance(Vec2{p.x, p.z}, Vec2{heart.x, heart.z}) <= radius + reach;
 }
 
-void HallCore::OnCarving(const VoxelWorld& world, Vec3 a, Vec3 b, float carved)
+void HallCore::OnCarving(const VoxelWorld& world, const Voxels::Carve& carve)
 {
     if (!shell)
         return VoxelWorld::Carving.Remove(*this);
     if (spent || shell != &world)
         return;
-    const Vec3 hit = Touches(b, carved) ? b : a;
-    if (!Touches(hit, carved))
+    const Vec3 hit = Touches(carve.to, carve.radius) ? carve.to : carve.from;
+    if (!Touches(hit, carve.radius))
         return;
-    damage += carved * carved;
+    damage += carve.radius * carve.radius;
     if (damage >= Toughness)
         Blow(hit);
 }
@@ -70,10 +69,8 @@ void HallCore::Blow(Vec3 at)
     shell->FreeSolidAxis();
     if (!Gameplay::LevelScars::IsReplaying())
         return Run(Explode(first, second));
-    const Voxels::CarveScope restored; // an old wound: nobody sees, hears or feels it again
-    VoxelWorld::Rules.cold = true;
-    for (const Vec3 crater : {first, second})
-        shell->CarveSphere(crater, Blast::CanisterRadius);
+    for (const Vec3 crater : {first, second}) // an old wound: nobody sees, hears or feels it again
+        shell->CarveSphere(crater, Blast::CanisterRadius, {.cold = true});
 }
 
 /// Two craters of 6 m and all that they throw about are too much for one frame; a step in each looks like one blast.
@@ -103,9 +100,8 @@ void HallCore::Burst(Vec3 at) const
         effects->Flash(at, Fire, 120, 25.2f, 0.65f);
         effects->Sparks(at, Up, 90, Fire, 5, 20, 1.35f);
     }
-    const Voxels::CarveScope restored;
-    VoxelWorld::Rules.skipVolatileProps = true; // they go up by themselves, not as part of the crater
-    Blast::Canister(at, Blast::CanisterRadius, 280);
+    // Props go up by themselves, not as part of the crater.
+    Blast::Canister(at, Blast::CanisterRadius, 280, {.skipVolatileProps = true});
 }
 
 void HallCore::Strike(Vec3 at) const

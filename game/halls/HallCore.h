@@ -5,7 +5,8 @@
 
 namespace Korvane::Voxels {
 class VoxelWorld;
-}
+struct Carve;
+} // namespace Korvane::Voxels
 
 namespace Korvane::Facility {
 
@@ -23,7 +24,7 @@ public:
     bool Touches(Vec3 p, float radius) const;
 
 private:
-    void OnCarving(const Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius);
+    void OnCarving(const Voxels::VoxelWorld& world, const Voxels::Carve& carve);
     void Blow(Vec3 at);
     Routine Explode(Vec3 first, Vec3 second);
     void Burst(Vec3 at) const;

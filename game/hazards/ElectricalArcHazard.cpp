@@ -32,12 +32,8 @@ constexpr float BossStrikePower = 2, BossShockPower = 0.35f;
 /// Burns a hole into a drone; of a boss's core it takes as much as a plasma shot of that power.
 void Bite(IBlastTarget& drone, Vec3 at, float radius, float hardnessCap, float power)
 {
-    VoxelWorld* hull = drone.Hull();
-    if (!hull)
-        return;
-    const Voxels::ShotScope shot(Voxels::ShotKind::Plasma, power);
-    VoxelWorld::Rules.hardnessCap = hardnessCap;
-    hull->CarveSphere(at, radius);
+    if (VoxelWorld* hull = drone.Hull())
+        hull->CarveSphere(at, radius, {.shot = {Voxels::ShotKind::Plasma, power}, .hardnessCap = hardnessCap});
 }
 
 } // namespace

@@ -26,7 +26,8 @@ class SandboxBootstrap;
 }
 namespace Korvane::Voxels {
 class VoxelWorld;
-}
+struct Carve;
+} // namespace Korvane::Voxels
 namespace Korvane::Weapons {
 class ArcCaster;
 class LaserWeapon;
@@ -175,7 +176,7 @@ private:
     void OnFire(uint8_t from, NetReader& message);
     void OnMissile(uint8_t from, SceneObject& shooter, NetReader& message);
     void OnCut(uint8_t from, NetReader& message);
-    void RecordCarve(Voxels::VoxelWorld& world, Vec3 a, Vec3 b, float radius, int shot, float power, float hardnessCap);
+    void RecordCarve(const Voxels::VoxelWorld& world, const Voxels::Carve& carve);
     void FlushCarves();
     void OnCarve(NetReader& message);
     void UpdateEffects();

@@ -186,11 +186,7 @@ void NetGame::OnCut(uint8_t from, NetReader& message)
     const float reach = std::clamp(message.Number(), 0.0f, Reach), depth = std::clamp(message.Number(), 0.0f, Depth);
     const float radius = std::clamp(message.Number(), 0.0f, Radius);
     const Vec3 end = message.Point();
-    {
-        const Voxels::CarveScope scope;
-        VoxelWorld::Rules.spareEnemies = true;
-        Blast::Bore(origin, direction, reach, depth, radius, 2);
-    }
+    Blast::Bore(origin, direction, {reach, depth, radius, 2}, {.spareEnemies = true});
     Effects& shown = effects[from];
     if (!shown.cutter)
         shown.cutter =
@@ -212,14 +208,15 @@ void NetGame::UpdateEffects()
 
 // ---- What shots take out of enemies -----------------------------------------------------------------------------------------
 
-void NetGame::RecordCarve(VoxelWorld& world, Vec3 a, Vec3 b, float radius, int shot, float power, float hardnessCap)
+void NetGame::RecordCarve(const VoxelWorld& world, const Voxels::Carve& carve)
 {
     if (!OwnShot::IsOpen())
         return;
     const int id = IdOf(world.Object().Get<Gameplay::VoxelDroneAI>());
     if (id >= 0)
-        carves.push_back({static_cast<uint16_t>(id), world.Pose().PointToLocal(a), world.Pose().PointToLocal(b), radius, power,
-                          hardnessCap, static_cast<uint8_t>(shot)});
+        carves.push_back({static_cast<uint16_t>(id), world.Pose().PointToLocal(carve.from), world.Pose().PointToLocal(carve.to),
+                          carve.radius, carve.rules.shot.Power(), carve.rules.hardnessCap,
+                          static_cast<uint8_t>(carve.rules.shot.Kind())});
 }
 
 void NetGame::FlushCarves()
@@ -249,7 +246,7 @@ void NetGame::OnCarve(NetReader& message)
         carve.hardnessCap = std::max(message.Number(), 0.0f);
         carve.shot = std::min<uint8_t>(message.Read<uint8_t>(), static_cast<uint8_t>(Voxels::ShotKind::Mega));
     }
-    const Voxels::CarveScope scope; // closes what is opened below, too
+    Voxels::CarveRules rules;
     const CarveRecord* last = nullptr;
     for (const CarveRecord& carve : received) {
         auto* drone = carve.enemy < enemies.size() ? enemies[carve.enemy].Get() : nullptr;
@@ -257,10 +254,10 @@ void NetGame::OnCarve(NetReader& message)
         if (!body || !body->IsInitialized() || glm::length(carve.a) > Farthest || glm::length(carve.b) > Farthest)
             continue;
         if (!last || last->shot != carve.shot || last->power != carve.power)
-            VoxelWorld::BeginShot(static_cast<Voxels::ShotKind>(carve.shot), carve.power);
+            rules.shot = {static_cast<Voxels::ShotKind>(carve.shot), carve.power};
         last = &carve;
-        VoxelWorld::Rules.hardnessCap = carve.hardnessCap;
-        body->CarveCapsule(body->Pose().PointToWorld(carve.a), body->Pose().PointToWorld(carve.b), carve.radius);
+        rules.hardnessCap = carve.hardnessCap;
+        body->CarveCapsule(body->Pose().PointToWorld(carve.a), body->Pose().PointToWorld(carve.b), carve.radius, rules);
     }
 }
 

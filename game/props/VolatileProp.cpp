@@ -89,12 +89,9 @@ void KnockDownNearbyStructures(Vec3 centre, float radius)
                                                                          world->CollapsesInStages && !world->IsDynamicBody() &&
                                                                          std::ranges::find(structures, world) == structures.end())
             structures.push_back(world);
-    const Voxels::CarveScope restored;
-    VoxelWorld::Rules.hardnessCap = 1;
-    VoxelWorld::Rules.skipVolatileProps = true;
     for (const Ref<VoxelWorld>& world : structures)
         if (world)
-            world->CarveSphere(world->WorldBounds().Nearest(centre), Bite);
+            world->CarveSphere(world->WorldBounds().Nearest(centre), Bite, {.hardnessCap = 1});
 }
 
 } // namespace
@@ -116,14 +113,11 @@ void VolatileProp::Explode(Vec3 core)
     }
     Gameplay::LevelScars::NoteCleared(*body);
     Show(core);
-    {
-        const Voxels::CarveScope restored;
-        VoxelWorld::Rules.skipVolatileProps = true; // each prop that goes up has its own shot to thank
-        if (IsCanister())
-            Blast::Canister(core, charge->crater, DebrisBudget);
-        else
-            Blast::Detonate(core, Up, charge->crater, DebrisBudget);
-    }
+    const Voxels::CarveRules rules{.skipVolatileProps = true}; // each prop that goes up has its own shot to thank
+    if (IsCanister())
+        Blast::Canister(core, charge->crater, DebrisBudget, rules);
+    else
+        Blast::Detonate(core, Up, charge->crater, DebrisBudget, rules);
     Blast::Impulse(core, 3.8f * charge->crater, charge->impulse);
     KnockDownNearbyStructures(core, std::max(2.5f * charge->crater, LeastShove));
     Gameplay::HurtDrones(core, &Object(), charge->killRadius, charge->damageRadius);

@@ -5,19 +5,38 @@
 
 namespace Korvane::Voxels {
 
-/// The weapon behind a carve. A boss loses only so much of its core to each shot.
+/// The weapon behind a carve.
 enum class ShotKind { None, Plasma, Missile, Rail, Mega };
 
-/// What a carve may do. It is handed down with the carve, so that whatever others do on hearing of it, a drone's death
-/// and its explosion for one, begins with rules of its own.
+/// One shot, however many holes it makes: together they take only so much from a boss's core.
+class CarveShot {
+public:
+    CarveShot() = default; ///< none
+    CarveShot(ShotKind itsKind, float itsPower) : kind(itsKind), power(itsPower), id(++last) {}
+
+    ShotKind Kind() const { return kind; }
+    float Power() const { return power; }
+    int Id() const { return id; } ///< its copies share it
+
+private:
+    ShotKind kind = ShotKind::None;
+    float power = 1;
+    int id = 0;
+    inline static int last = 0;
+};
+
+/// What a carve may do. Each is told its own, from the trigger down to the cell, and nothing else bounds it: whatever others
+/// do on hearing of it, a drone's death and its explosion for one, goes by rules of its own.
 struct CarveRules {
-    ShotKind shot = ShotKind::None;
-    float shotPower = 1;
-    int shotId = 0;                                             ///< carves of one shot share what it may take from a boss
+    CarveShot shot;                                             ///< that it belongs to
     float hardnessCap = std::numeric_limits<float>::infinity(); ///< no material counts as harder
+    bool coarseFloor = false;       ///< even the smallest hole takes coarse cells; without it, `CarveAll` passes them by
+    bool structureOnly = false;     ///< `CarveAll` passes combat targets by,
+    bool skipFragments = false;     ///< wreckage,
+    bool skipVolatileProps = false; ///< and what blows up by itself
+    bool spareEnemies = false;      ///< what another pilot's shots take from them, his machine tells
     bool cold = false;              ///< an old scar is cut again: nothing glows, nothing sparks, and nothing falls
     bool deferConnectivity = false; ///< what hangs in the air falls in one of the next frames
-    bool skipFragments = false, skipVolatileProps = false, spareEnemies = false;
 };
 
 } // namespace Korvane::Voxels

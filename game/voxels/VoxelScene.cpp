@@ -7,43 +7,30 @@
 
 namespace Korvane::Voxels {
 
-// ---- Shots ----------------------------------------------------------------------------------------------------------
-
-void VoxelScene::BeginShot(ShotKind kind, float power)
-{
-    Rules.shot = kind;
-    Rules.shotPower = power;
-    Rules.shotId = ++lastShotId;
-}
-
 // ---- Carving and melting --------------------------------------------------------------------------------------------
 
-int VoxelScene::CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor,
-                         bool structureOnly)
+int VoxelScene::CarveAll(Vec3 centre, float radius, const CarveRules& rules, Carved* carved)
 {
-    return CarveCapsuleAll(centre, centre, radius, carved, maxRecord, coarseFloor, structureOnly);
+    return CarveCapsuleAll(centre, centre, radius, rules, carved);
 }
 
-int VoxelScene::CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor,
-                                bool structureOnly)
+int VoxelScene::CarveCapsuleAll(Vec3 a, Vec3 b, float radius, const CarveRules& rules, Carved* carved)
 {
     if (!(radius > 0) || !IsSane(radius) || !IsSane(a) || !IsSane(b))
         return 0;
     const Vec3 middle = (a + b) * 0.5f;
     const float halfLength = glm::distance(a, b) * 0.5f;
-    const CarveRules rules = Rules;
-    const CarveScope fresh{CarveRules{}}; // for all that others do on hearing of it
     int removed = 0;
     const std::vector<Ref<VoxelWorld>> worlds = All; // a carve may free worlds, make new ones, and carve again
     for (const Ref<VoxelWorld>& world : worlds) {
         if (!world || world->IsCondemned() || !world->IsInitialized())
             continue;
-        if ((rules.skipVolatileProps && world->IsVolatileProp) || (structureOnly && world->IsCombatTarget()) ||
+        if ((rules.skipVolatileProps && world->IsVolatileProp) || (rules.structureOnly && world->IsCombatTarget()) ||
             (rules.skipFragments && world->Object().Layer() == KorvaneLayers::Fragment) ||
-            (!coarseFloor && world->voxelSize >= CoarseVoxelSize))
+            (!rules.coarseFloor && world->voxelSize >= CoarseVoxelSize))
             continue;
         if (world->SphereTouchesBounds(middle, halfLength + radius / VoxelPalette::MinHardness + world->voxelSize * HeatBand))
-            removed += world->Carve(rules, a, b, radius, carved, maxRecord, coarseFloor);
+            removed += world->CarveCapsule(a, b, radius, rules, carved);
     }
     OnBlastAt(a, b, radius);
     return removed;
@@ -51,7 +38,7 @@ int VoxelScene::CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<Carved
 
 void VoxelScene::NotifyBlastAt(Vec3 a, Vec3 b, float radius) { OnBlastAt(a, b, radius); }
 
-int VoxelScene::MeltAll(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved, int maxRecord)
+int VoxelScene::MeltAll(Vec3 centre, float radius, float tickSeconds, const CarveRules& rules, Carved* carved)
 {
     int melted = 0;
     const std::vector<Ref<VoxelWorld>> worlds = All; // melting may free worlds and make new ones
@@ -60,7 +47,7 @@ int VoxelScene::MeltAll(Vec3 centre, float radius, float tickSeconds, std::vecto
             continue;
         const float reach = std::max(radius, 0.75f * world->voxelSize);
         if (world->SphereTouchesBounds(centre, world->voxelSize + reach))
-            melted += world->MeltSphere(centre, reach, tickSeconds, carved, maxRecord);
+            melted += world->MeltSphere(centre, reach, tickSeconds, rules, carved);
     }
     return melted;
 }

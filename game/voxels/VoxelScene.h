@@ -23,6 +23,20 @@ struct CarvedVoxel {
     float shade;
 };
 
+/// The first cells that a carve took out, as many as its caller asked for.
+struct Carved {
+    size_t most = 0;
+    std::vector<CarvedVoxel> cells;
+    bool HasRoom() const { return cells.size() < most; }
+};
+
+/// One hole in one world, as those hear of it who listen.
+struct Carve {
+    Vec3 from, to; ///< ends of a capsule
+    float radius;
+    const CarveRules& rules;
+};
+
 /// What concerns all voxel worlds of a scene at once. Each `VoxelWorld` goes by these names too: `VoxelWorld::CarveAll`.
 class VoxelScene {
 public:
@@ -34,28 +48,20 @@ public:
     inline static std::vector<Ref<VoxelWorld>> StaticSolids; ///< those that stand still and stop things
 
     // ---- Carving ----------------------------------------------------------------------------------------------------
-    // Answers with the number of cells that are gone, and puts the first `maxRecord` of them into `carved`. Worlds of coarse
-    // cells are passed by, but with `coarseFloor` even the smallest hit makes a hole in them. `structureOnly` leaves combat
-    // targets alone.
-    static int CarveCapsuleAll(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
-                               bool coarseFloor = false, bool structureOnly = false);
-    static int CarveAll(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
-                        bool coarseFloor = false, bool structureOnly = false);
-    static int MeltAll(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr,
-                       int maxRecord = 0);                   ///< coarse worlds only
+    // Answers with the number of cells that are gone.
+    static int CarveCapsuleAll(Vec3 a, Vec3 b, float radius, const CarveRules& rules, Carved* carved = nullptr);
+    static int CarveAll(Vec3 centre, float radius, const CarveRules& rules, Carved* carved = nullptr);
+    static int MeltAll(Vec3 centre, float radius, float tickSeconds, const CarveRules& rules,
+                       Carved* carved = nullptr);            ///< coarse worlds only
     static void NotifyBlastAt(Vec3 a, Vec3 b, float radius); ///< a hit that carved nothing
 
-    /// Raised before the first cell of a world changes: world, capsule ends, radius, shot kind, power, hardness cap.
-    inline static Event<VoxelWorld&, Vec3, Vec3, float, ShotKind, float, float> Carving;
+    /// Raised before the first cell of a world changes.
+    inline static Event<VoxelWorld&, const Carve&> Carving;
     /// A hit cut through live conduits: the two ends where the current leaps out, one place when they lie close together,
     /// and the middle of the hole.
     inline static Event<Vec3, Vec3, Vec3> ConduitCut;
     /// Raised after every carve of the whole scene: capsule ends, radius.
     inline static Event<Vec3, Vec3, float> OnBlastAt;
-
-    /// The rules of the next carve, set behind a `CarveScope`; shots are opened by a `ShotScope`.
-    inline static CarveRules Rules;
-    static void BeginShot(ShotKind kind, float power);
 
     // ---- Protected spheres: nothing in them changes, whichever world it belongs to ----------------------------------
     struct ProtectedSphere {
@@ -84,31 +90,6 @@ public:
     /// they are seen (see `VoxelWorld::OpenSide`).
     static int ExtinguishAllFixturesNear(Vec3 centre, float horizRadius, float vertRadius,
                                          const std::function<bool(Vec3, Vec3)>& isReachable = {});
-
-private:
-    inline static int lastShotId = 0;
-};
-
-/// Keeps the rules of carving for a while: sets them, or lets its owner change them, and puts the outer ones back on every
-/// way out, also out of a blast within a blast.
-class CarveScope {
-public:
-    CarveScope() : outer(VoxelScene::Rules) {}
-    explicit CarveScope(const CarveRules& rules) : CarveScope() { VoxelScene::Rules = rules; }
-    ~CarveScope() { VoxelScene::Rules = outer; }
-    CarveScope(const CarveScope&) = delete;
-
-private:
-    CarveRules outer;
-};
-
-/// An open shot; closes it, and opens the one around it again, on every way out.
-class ShotScope {
-public:
-    ShotScope(ShotKind kind, float power) { VoxelScene::BeginShot(kind, power); }
-
-private:
-    CarveScope outer;
 };
 
 } // namespace Korvane::Voxels

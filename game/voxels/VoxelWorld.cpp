@@ -122,7 +122,6 @@ void VoxelWorld::ResetStatics()
     ProtectedZones.clear();
     FragmentParent = nullptr;
     lastDeferredResolveFrame = -1;
-    Rules = {};
     material = nullptr;
 }
 

@@ -167,10 +167,8 @@ public:
 
     // ---- Carving ----------------------------------------------------------------------------------------------------
     // As those of `VoxelScene`, but this world alone.
-    int CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
-                     bool coarseFloor = false);
-    int CarveSphere(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0,
-                    bool coarseFloor = false);
+    int CarveCapsule(Vec3 a, Vec3 b, float radius, const CarveRules& rules, Carved* carved = nullptr);
+    int CarveSphere(Vec3 centre, float radius, const CarveRules& rules, Carved* carved = nullptr);
     bool SphereTouchesBounds(Vec3 centre, float radius) const;
     void RememberHit(Vec3 a, Vec3 b, float radius); ///< from there it bursts when it dies
 
@@ -180,7 +178,7 @@ public:
     void LeaveEmber(Int3 cell, float heat);
     void Glow(std::span<const Int3> cells, float heat); ///< up to 1: red-hot, but they don't melt
     /// Heats a ball of cells for `tickSeconds`; those that melt are gone.
-    int MeltSphere(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved = nullptr, int maxRecord = 0);
+    int MeltSphere(Vec3 centre, float radius, float tickSeconds, const CarveRules& rules, Carved* carved = nullptr);
 
     // ---- Zones: what can't be broken --------------------------------------------------------------------------------
     // In a solid zone, cells glow when hit but stay; lamps and plants break there too.
@@ -218,7 +216,7 @@ public:
 
     // ---- Connectivity: what nothing holds any more; Detaching: how it breaks off ------------------------------------
     void CheckSupport(bool now); ///< now, or in one of the next frames
-    void ResolveConnectivity();
+    void ResolveConnectivity(const CarveRules& rules);
     void BreakApartOnDeath();                         ///< for enemies, when they are built: they burst where they were hit last
     void Shatter();                                   ///< as if its core had been shot out
     void RemoveCells(const std::vector<Int3>& cells); ///< `CheckSupport` afterwards
@@ -261,8 +259,6 @@ private:
     // Carving
     class Hole;
     struct Loss;
-    int Carve(const CarveRules& rules, Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord,
-              bool coarseFloor);
     bool NothingToCarve(Int3 cell) const;
     bool CarveRow(Int3 from, const Hole& hole, Loss& loss);
     void CarveCell(Int3 cell, const Hole& hole, Loss& loss);
@@ -271,7 +267,7 @@ private:
     void TakeOutChunk(Int3 first, VoxelType type, Loss& loss);
     void ClearCell(Int3 cell);
     void AfterLoss(const Loss& loss, bool large, Vec3 centre, float reach);
-    int* CoreBudget(const CarveRules& rules);
+    int* CoreBudget(const CarveShot& shot);
     int ApplyBossCoreShock(Vec3 impact, int count);
     void RaiseCoreDestroyed();
     // Heat
@@ -282,7 +278,6 @@ private:
     VoxelConnectivity& Search();
     std::vector<int> TakeReshapedChunks();
     VoxelConnectivity::Answer FindLoose();
-    void ResolveConnectivity(bool cold);
     void Detach(const std::vector<CellSet>& pieces, bool cold);
     struct Motion;
     Motion OwnMotion() const;

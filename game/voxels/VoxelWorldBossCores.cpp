@@ -41,10 +41,10 @@ float VoxelWorld::BossHealthFraction() const
 
 /// How many core cells a shot may still take; none when its kind isn't rationed. Fractions are carried over, so that the promised
 /// number of shots kills whatever their holes look like.
-int* VoxelWorld::CoreBudget(const CarveRules& rules)
+int* VoxelWorld::CoreBudget(const CarveShot& shot)
 {
     const auto shotsToKill = [&] {
-        switch (rules.shot) {
+        switch (shot.Kind()) {
         case ShotKind::Plasma: return BossPlasmaShots;
         case ShotKind::Missile: return BossMissileShots;
         case ShotKind::Rail: return BossRailShots;
@@ -54,10 +54,10 @@ int* VoxelWorld::CoreBudget(const CarveRules& rules)
     }();
     if (shotsToKill <= 0)
         return nullptr;
-    ShotBudget& budget = coreBudgets[rules.shotId % coreBudgets.size()];
-    if (budget.shotId != rules.shotId) {
-        const float due = coreBudgetCarry + rules.shotPower * std::max(bossCoreCount - CoreBreakAt, 1) / shotsToKill;
-        budget = {rules.shotId, Floor(due + 0.0001f)};
+    ShotBudget& budget = coreBudgets[shot.Id() % coreBudgets.size()];
+    if (budget.shotId != shot.Id()) {
+        const float due = coreBudgetCarry + shot.Power() * std::max(bossCoreCount - CoreBreakAt, 1) / shotsToKill;
+        budget = {shot.Id(), Floor(due + 0.0001f)};
         coreBudgetCarry = due - budget.cells;
     }
     return &budget.cells;
@@ -88,11 +88,7 @@ int VoxelWorld::ApplyBossCoreShock(Vec3 impact, int count)
     return count;
 }
 
-void VoxelWorld::BreakCore(Vec3 at)
-{
-    const CarveScope fresh{CarveRules{}};
-    CoreDestroyed(*this, at);
-}
+void VoxelWorld::BreakCore(Vec3 at) { CoreDestroyed(*this, at); }
 
 void VoxelWorld::RaiseCoreDestroyed()
 {

@@ -20,7 +20,7 @@ constexpr int RelightCells = 28;       ///< or from this many cells on
 std::array<float, 256> ReachByMaterial(const CarveRules& rules, float radius, float least, bool boss)
 {
     using enum ShotKind;
-    const ShotKind shot = rules.shot;
+    const ShotKind shot = rules.shot.Kind();
     std::array<float, 256> reach;
     for (int type = 0; type < 256; ++type) {
         const bool core = type == static_cast<int>(VoxelType::RobotCore), shell = boss && !core;
@@ -86,16 +86,9 @@ bool VoxelWorld::SphereTouchesBounds(Vec3 centre, float radius) const
     return glm::dot(off, off) <= radius * radius;
 }
 
-int VoxelWorld::CarveSphere(Vec3 centre, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor)
+int VoxelWorld::CarveSphere(Vec3 centre, float radius, const CarveRules& rules, Carved* carved)
 {
-    return CarveCapsule(centre, centre, radius, carved, maxRecord, coarseFloor);
-}
-
-int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord, bool coarseFloor)
-{
-    const CarveRules rules = Rules;
-    const CarveScope fresh{CarveRules{}};
-    return Carve(rules, a, b, radius, carved, maxRecord, coarseFloor);
+    return CarveCapsule(centre, centre, radius, rules, carved);
 }
 
 // These two are inlined: calls for each cell would take twice as long.
@@ -146,21 +139,20 @@ int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, std::vector<CarvedVox
     TakeOut(cell, type, loss);
 }
 
-int VoxelWorld::Carve(const CarveRules& rules, Vec3 a, Vec3 b, float radius, std::vector<CarvedVoxel>* carved, int maxRecord,
-                      bool coarseFloor)
+int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, const CarveRules& rules, Carved* carved)
 {
     if (!(radius > 0) || !IsSane(radius) || !IsSane(a) || !IsSane(b) || !IsInitialized() || retired)
         return 0;
     if (rules.spareEnemies && Object().Layer() == KorvaneLayers::Enemy)
         return 0;
-    Carving(*this, a, b, radius, rules.shot, rules.shotPower, rules.hardnessCap);
+    Carving(*this, {a, b, radius, rules});
     if (!IsInitialized())
         return 0; // whoever heard of it blew up this very world
     if (BreaksApart)
         RememberHit(a, b, radius);
 
     const Vec3 from = Pose().PointToLocal(a) / voxelSize - 0.5f, to = Pose().PointToLocal(b) / voxelSize - 0.5f;
-    const float least = coarseFloor && voxelSize >= CoarseVoxelSize ? CoarseReach : 0;
+    const float least = rules.coarseFloor && voxelSize >= CoarseVoxelSize ? CoarseReach : 0;
     const float cells = radius / voxelSize, bound = std::max(cells / VoxelPalette::MinHardness, least) + 2;
     const CellBox box = CellBox::Around(glm::min(from, to) - bound, glm::max(from, to) + bound, Dims);
     if (box.IsEmpty())
@@ -170,7 +162,7 @@ int VoxelWorld::Carve(const CarveRules& rules, Vec3 a, Vec3 b, float radius, std
     const Vec3 middle = (a + b) * 0.5f;
     const float changedReach = glm::distance(a, b) * 0.5f + bound * voxelSize;
     const Hole hole(from, to, ReachByMaterial(rules, cells, least, IsBoss()), HasProtectedOverlap(middle, changedReach));
-    Loss loss{rules, carved, maxRecord, CoreBudget(rules)};
+    Loss loss{rules, carved, CoreBudget(rules.shot)};
     const auto isDone = [&](int x, int y, int z) { return CarveRow({x, y, z}, hole, loss); };
     box.Each(isDone, [&](Int3 cell) { CarveCell(cell, hole, loss); });
     if (loss.cells == 0)
@@ -203,7 +195,7 @@ void VoxelWorld::RememberHit(Vec3 a, Vec3 b, float radius)
 void VoxelWorld::TakeOut(Int3 cell, VoxelType type, Loss& loss)
 {
     if (loss.IsRecording())
-        loss.carved->push_back({VoxelCenterWorld(cell), type, voxelSize, ShadeAt(cell, type)});
+        loss.carved->cells.push_back({VoxelCenterWorld(cell), type, voxelSize, ShadeAt(cell, type)});
     if (type == VoxelType::RobotCore)
         currentCoreCount = std::max(currentCoreCount - 1, 0);
     if (type == VoxelType::Conduit)
@@ -251,7 +243,7 @@ void VoxelWorld::AfterLoss(const Loss& loss, bool large, Vec3 centre, float reac
         if (loss.rules.deferConnectivity && connectivity != Voxels::Connectivity::Core)
             connectivityPending = true;
         else
-            ResolveConnectivity(loss.rules.cold);
+            ResolveConnectivity(loss.rules);
     }
     DestroyIfEmpty();
 }

@@ -11,7 +11,7 @@ void VoxelWorld::CheckSupport(bool now)
         return;
     connectivityPending = !now;
     if (now)
-        ResolveConnectivity();
+        ResolveConnectivity({});
 }
 
 /// One world a frame, and only near the camera: nobody sees what hangs in the air far away.
@@ -23,7 +23,7 @@ void VoxelWorld::ResolveDeferredConnectivity()
     if (camera && !AlwaysResolveConnectivity && !SphereTouchesBounds(camera->Pose().Position(), ConnectivityResolveDistance))
         return;
     lastDeferredResolveFrame = Time::Frame();
-    ResolveConnectivity();
+    ResolveConnectivity({});
     DestroyIfEmpty();
 }
 
@@ -58,14 +58,7 @@ VoxelConnectivity::Answer VoxelWorld::FindLoose()
     return Search().Find(voxels.FlatArray(), TakeReshapedChunks(), rule);
 }
 
-void VoxelWorld::ResolveConnectivity()
-{
-    const bool cold = Rules.cold;
-    const CarveScope fresh{CarveRules{}}; // for all that others do on hearing of a broken core
-    ResolveConnectivity(cold);
-}
-
-void VoxelWorld::ResolveConnectivity(bool cold)
+void VoxelWorld::ResolveConnectivity(const CarveRules& rules)
 {
     if (!IsInitialized())
         return;
@@ -80,7 +73,7 @@ void VoxelWorld::ResolveConnectivity(bool cold)
         found = FindLoose();
     }
     if (!found.loose.empty())
-        Detach(found.loose, cold);
+        Detach(found.loose, rules.cold);
     if (found.coreBroken)
         RaiseCoreDestroyed(); // whoever hears it may free this world
     else if (found.loose.empty())

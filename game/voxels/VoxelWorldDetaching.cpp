@@ -245,7 +245,7 @@ void VoxelWorld::Shatter()
     if (!IsInitialized() || coreDestroyedRaised || connectivity != Voxels::Connectivity::Core)
         return;
     CoreBreakAt = INT_MAX;
-    ResolveConnectivity();
+    ResolveConnectivity({});
     DestroyIfEmpty();
 }
 

@@ -67,12 +67,10 @@ void VoxelWorld::Cool()
 
 // ---- Melting --------------------------------------------------------------------------------------------------------
 
-int VoxelWorld::MeltSphere(Vec3 centre, float radius, float tickSeconds, std::vector<CarvedVoxel>* carved, int maxRecord)
+int VoxelWorld::MeltSphere(Vec3 centre, float radius, float tickSeconds, const CarveRules& rules, Carved* carved)
 {
     if (!IsInitialized() || retired || !IsSane(centre) || !IsSane(radius) || !IsSane(tickSeconds))
         return 0;
-    const CarveRules rules = Rules;
-    const CarveScope fresh{CarveRules{}}; // for all that others do on hearing of it
     const Vec3 middle = Pose().PointToLocal(centre) / voxelSize - 0.5f;
     const float reach = radius / voxelSize, changedReach = radius + 2 * voxelSize;
     const CellBox box = CellBox::Around(middle - reach - 1.0f, middle + reach + 1.0f, Dims);
@@ -81,7 +79,7 @@ int VoxelWorld::MeltSphere(Vec3 centre, float radius, float tickSeconds, std::ve
 
     EnsureCanMutate();
     const bool nearProtected = HasProtectedOverlap(centre, changedReach);
-    Loss loss{rules, carved, maxRecord};
+    Loss loss{rules, carved};
     const auto isDone = [&](int x, int y, int z) { return NothingToCarve({x, y, z}); };
     box.Each(isDone, [&](Int3 cell) {
         const auto type = static_cast<VoxelType>(voxels.Get(cell.x, cell.y, cell.z));

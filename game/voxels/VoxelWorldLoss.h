@@ -7,11 +7,10 @@ namespace Korvane::Voxels {
 /// What one hit takes out of a world, for its caller and for what follows from it.
 struct VoxelWorld::Loss {
     const CarveRules& rules;
-    std::vector<CarvedVoxel>* carved = nullptr; ///< the caller's list, or none
-    int maxRecord = 0;
+    Carved* carved = nullptr;  ///< the caller's list, or none
     int* coreBudget = nullptr; ///< what the shot may still take from a boss core; none: all of it
     int cells = 0;
-    bool IsRecording() const { return carved && static_cast<int>(carved->size()) < maxRecord; }
+    bool IsRecording() const { return carved && carved->HasRoom(); }
     bool lampGone = false; ///< one of them lit its surroundings
     SeveredCable cable;
 };

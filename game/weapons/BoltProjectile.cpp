@@ -16,6 +16,7 @@
 namespace Korvane::Weapons {
 
 using FX::BeamVisual;
+using Voxels::CarveRules;
 using Voxels::VoxelWorld;
 
 // ---- Launch ---------------------------------------------------------------------------------------------------------
@@ -146,13 +147,16 @@ float BoltProjectile::ExitDistance(Vec3 point, Vec3 direction)
 void BoltProjectile::Impact(const Hit& hit, Vec3 direction, bool answers)
 {
     if (profile.heavy) {
-        const int carved =
-            Strike([&] { return Blast::PlasmaHit(hit.point, hit.normal, profile.craterRadius, profile.debris, craterScale); });
+        const int carved = Strike([&](const CarveRules& rules) {
+            return Blast::PlasmaHit(hit.point, hit.normal, profile.craterRadius, profile.debris, craterScale, rules);
+        });
         KorvaneAudio::PlayAt(carved > 0 || answers ? SoundId::HeavyImpact : SoundId::IndestructibleHit, hit.point);
         return;
     }
     const bool hard = !answers && !hit.collider->Object().GetInParents<VoxelWorld>();
-    Strike([&] { Blast::Pulse(hit.point, hit.normal, profile.craterRadius, profile.debris, direction); });
+    Strike([&](const CarveRules& rules) {
+        Blast::Pulse(hit.point, hit.normal, profile.craterRadius, profile.debris, direction, rules);
+    });
     if (hard)
         KorvaneAudio::PlayAt(SoundId::IndestructibleHit, hit.point, 0.65f);
 }

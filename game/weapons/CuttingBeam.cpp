@@ -64,7 +64,7 @@ void CuttingBeam::Bore(Vec3 muzzle, const Camera::Ray& view, const Power& power,
 {
     const OwnShot shot;
     const Blast::Bored bored =
-        Blast::Bore(view.origin, view.direction, power.reach, beamBoreProgress, power.radius, beamDebrisPerTick);
+        Blast::Bore(view.origin, view.direction, {power.reach, beamBoreProgress, power.radius, beamDebrisPerTick}, {});
     Fired(CutShot{muzzle, view.origin, view.direction, power.reach, beamBoreProgress, power.radius, bored.endPoint});
     lastBoreEnd = bored.endPoint;
     hasBoreEnd = true;

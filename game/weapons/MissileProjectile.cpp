@@ -168,7 +168,8 @@ void MissileProjectile::DetonateAt(Vec3 point, Vec3 normal, Vec3 direction)
 void MissileProjectile::Detonate(Vec3 point, Vec3 normal, const Struck& struck)
 {
     constexpr float OpenAir = 0.6f; // metres off the surface
-    const int carved = Strike([&] { return Blast::MissileHit(point, normal, Direction(), profile); });
+    const int carved =
+        Strike([&](const Voxels::CarveRules& rules) { return Blast::MissileHit(point, normal, Direction(), profile, rules); });
     if (!Cosmetic())
         TellBurst(point, normal, struck.pilot);
     KorvaneAudio::PlayAt(SoundId::MissileBlast, point);

@@ -23,16 +23,13 @@ protected:
     void Launch(Vec3 position, Vec3 itsVelocity, float seconds);
     /// Moves on, at most to what is in the way.
     Hit Advance(float seconds);
-    /// Carves as this shot may: the match hears of the pilot's own, another pilot's spares enemies.
+    /// Carves by the rules for whose shot it is: the match hears of the pilot's own, another pilot's spares enemies.
     template <class Carve> auto Strike(Carve&& carve) const
     {
-        if (!cosmetic) {
-            const OwnShot shot;
-            return carve();
-        }
-        const Voxels::CarveScope scope;
-        Voxels::VoxelWorld::Rules.spareEnemies = true;
-        return carve();
+        if (cosmetic)
+            return carve(Voxels::CarveRules{.spareEnemies = true});
+        const OwnShot shot;
+        return carve(Voxels::CarveRules{});
     }
 
     int mask = 0; ///< layers it meets

@@ -11,7 +11,6 @@
 namespace Korvane::Weapons {
 
 using Gameplay::VoxelDroneAI;
-using Voxels::VoxelWorld;
 
 RailDriver& RailDriver::Create(SceneObject& parent)
 {
@@ -25,7 +24,7 @@ RailDriver& RailDriver::Create(SceneObject& parent)
 Vec3 RailDriver::Fire(Vec3 muzzle, Vec3 direction, Vec3 shooter)
 {
     Vec3 end;
-    Blast::Rail(muzzle, direction, end);
+    Blast::Rail(muzzle, direction, end, {});
     VoxelDroneAI::NoticeShot(muzzle, end, shooter);
     ShowBeam(muzzle, end);
     KorvaneAudio::Play2D(SoundId::RailFire);
@@ -36,11 +35,7 @@ void RailDriver::Replay(Vec3 muzzle, Vec3 direction)
 {
     constexpr float Noticed = 40; // metres of its way
     Vec3 end;
-    {
-        const Voxels::CarveScope scope;
-        VoxelWorld::Rules.spareEnemies = true;
-        Blast::Rail(muzzle, direction, end);
-    }
+    Blast::Rail(muzzle, direction, end, {.spareEnemies = true});
     VoxelDroneAI::NoticeShot(muzzle, muzzle + Normalised(direction) * Noticed, muzzle);
     ShowBeam(muzzle, end);
     KorvaneAudio::PlayAt(SoundId::DroneShot, muzzle, 1.2f, 0.7f);
