@@ -5,6 +5,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/CellRenderer.h"
 #include "engine/render/RenderWorld.h"
+#include "engine/window/Window.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
 
@@ -140,7 +141,7 @@ TEST(FarShape, BodiesTakeItWhenTheirCellsAreSmallAndKeepTheirLight)
     });
     Camera& eye = Eye(5);
     const auto show = [&](float pixels) {
-        const float height = static_cast<float>(App::Height()) * eye.Projection()[1][1] / 2;
+        const float height = static_cast<float>(Window::Height()) * eye.Projection()[1][1] / 2;
         eye.Pose().SetPosition({1, 1, 1 - CellSize * height / pixels});
         play.Frames(2);
         return RenderWorld::The().LastStatistics().vertices;

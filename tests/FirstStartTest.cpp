@@ -77,6 +77,7 @@ TEST(FirstStart, LeavesThePictureAsItIsAndCanBeBrokenOff)
     play.Frame();
     const NewMachine machine;
     RenderWorld& world = RenderWorld::The();
+    GuiDrawList nothing;
     const auto picture = [&](bool getsReady, bool covered) {
         EXPECT_TRUE(world.Open({.width = 320, .height = 180, .headless = true, .scale = 1, .getsReady = getsReady}));
         world.SetCovered(covered);
@@ -84,7 +85,7 @@ TEST(FirstStart, LeavesThePictureAsItIsAndCanBeBrokenOff)
         for (int frame = covered ? 38 : 0; frame < 40; ++frame) { // the first is the one shown while a scene is built
             world.ShowShafts(shaft);
             world.Describe();
-            world.Submit();
+            world.Submit(nothing);
         }
         const Picture shown = world.Capture();
         world.Close();

@@ -1,10 +1,10 @@
 #include "engine/gui/Gui.h"
-#include "engine/app/Window.h"
 #include "engine/gui/GlyphAtlas.h"
 #include "engine/gui/Glyphs.h"
 #include "engine/gui/GuiPass.h"
 #include "engine/render/RenderWorld.h"
 #include "engine/render/Texture.h"
+#include "engine/window/Window.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "engine/app/Window.h"
+#include "engine/window/Window.h"
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>

@@ -4,6 +4,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/ParticleSystem.h"
 #include "engine/render/RenderWorld.h"
+#include "engine/window/Window.h"
 #include "tests/Play.h"
 #include "tests/RenderScene.h"
 
@@ -337,8 +338,8 @@ TEST(Camera, FindsPixelsForPlacesAndBack)
     camera.Pose().SetPose({1, 2, 3}, Euler(10, 70, 20));
     const Vec3 place = camera.Pose().PointToWorld({2, 1, 10});
     const Vec3 pixel = camera.ToScreen(place);
-    EXPECT_GT(pixel.x, App::Width() / 2);
-    EXPECT_LT(pixel.y, App::Height() / 2);
+    EXPECT_GT(pixel.x, Window::Width() / 2);
+    EXPECT_LT(pixel.y, Window::Height() / 2);
     EXPECT_NEAR(pixel.z, 10, 1e-4f);
     const Camera::Ray ray = camera.ThroughScreen(Vec2(pixel));
     EXPECT_LT(glm::distance(ray.direction, Normalised(place - ray.origin)), 1e-4f);

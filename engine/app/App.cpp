@@ -1,6 +1,5 @@
 #include "engine/app/App.h"
 
-#include "engine/app/Window.h"
 #include "engine/audio/AudioDevice.h"
 #include "engine/core/Clock.h"
 #include "engine/core/Hooks.h"
@@ -11,6 +10,7 @@
 #include "engine/input/InputDevices.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/render/RenderWorld.h"
+#include "engine/window/Window.h"
 
 #include <chrono>
 #ifdef __GLIBC__
@@ -22,7 +22,7 @@ namespace Engine::App {
 namespace {
 
 Options options;
-bool running = false, quitting = false, drawing = false;
+bool running = false, drawing = false;
 int exitCode = 0;
 double lastFrame = 0;
 FrameTimes times{};
@@ -42,7 +42,7 @@ private:
     double last = Time::Real();
 };
 
-bool Rests() { return !HasFocus() && MayRest && MayRest(); }
+bool Rests() { return !Window::HasFocus() && MayRest && MayRest(); }
 
 void Draw(Stopwatch& watch, const std::function<void()>& gui)
 {
@@ -52,7 +52,7 @@ void Draw(Stopwatch& watch, const std::function<void()>& gui)
     gui();
     GuiPass::End();
     times.gui = watch.Lap();
-    RenderWorld::The().Submit();
+    RenderWorld::The().Submit(GuiPass::Drawn());
     times.submit = watch.Lap();
 }
 
@@ -72,7 +72,7 @@ void Start(const Options& with)
 #endif
     options = with;
     running = true;
-    quitting = false;
+    Window::CloseSoon(false);
     exitCode = 0;
     Clock::The() = {};
     if (options.settingsFile.empty())
@@ -89,7 +89,7 @@ void Start(const Options& with)
                                                        .scale = options.scale,
                                                        .getsReady = options.frameSeconds <= 0});
     AudioDevice::Open(options.headless);
-    InputDevices::Open();
+    InputDevices::Open(options.headless);
     Hooks::RunLoadHooks();
     lastFrame = Time::Real();
 }
@@ -144,14 +144,14 @@ void Run()
     constexpr double Spare = 1.05, RateUnfocused = 15;
     constexpr double StillSeconds = 0.5; // a picture in which nothing moves is drawn anew so rarely, and unseen not at all
     constexpr auto Nap = std::chrono::milliseconds(50);
-    for (double due = Time::Real(); !quitting;) {
+    for (double due = Time::Real(); !IsQuitting();) {
         if (Rests() && (Window::IsHidden() || Time::Real() < lastFrame + StillSeconds)) {
             std::this_thread::sleep_for(Nap);
             InputDevices::Read();
             continue;
         }
         Frame();
-        const bool flies = HasFocus() || (MayRest && !MayRest());
+        const bool flies = Window::HasFocus() || (MayRest && !MayRest());
         const double shortest = 1 / (flies ? Window::RefreshRate() * Spare : RateUnfocused), now = Time::Real();
         due = std::max(due + shortest, now - shortest); // a late frame may be followed by an early one
         if (due > now)
@@ -175,10 +175,10 @@ void Stop()
 
 void Quit(int code)
 {
-    quitting = true;
+    Window::CloseSoon();
     exitCode = code;
 }
-bool IsQuitting() { return quitting; }
+bool IsQuitting() { return Window::IsClosing(); }
 int ExitCode() { return exitCode; }
 const FrameTimes& LastFrame() { return times; }
 bool IsHeadless() { return options.headless; }

@@ -7,7 +7,7 @@
 
 namespace Engine {
 
-/// The running program: window, clocks and the order of a frame.
+/// The running program and the order of a frame.
 ///
 /// A frame: input, fixed steps (each `FixedUpdate`, physics, `Touched`), `Update`, routines, `LateUpdate`,
 /// `BeforeRender`, rendering, `Gui`, destruction, scene load.
@@ -37,11 +37,7 @@ bool IsHeadless();
 bool IsDrawing();                            ///< false where there is no display or no OpenGL
 const std::vector<std::string>& Arguments(); ///< what the command line held
 
-int Width(); ///< pixels
-int Height();
-bool HasFocus(); ///< a minimised window has none
-extern Event<bool> FocusChanged;
-/// Asked while there is no focus: may game time and sound stand still until it is back? Without an answer they go on.
+/// Asked while the window has no focus: may game time and sound stand still until it is back? Without an answer they go on.
 extern std::function<bool()> MayRest;
 
 /// A scene's first objects stand, and what they build when they start may take a while: the picture shown meanwhile,

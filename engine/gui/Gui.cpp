@@ -1,11 +1,11 @@
 #include "engine/gui/Gui.h"
 
-#include "engine/app/App.h"
 #include "engine/gui/GlyphAtlas.h"
 #include "engine/gui/Glyphs.h"
 #include "engine/gui/GuiPass.h"
 #include "engine/gui/TextLines.h"
 #include "engine/render/Texture.h"
+#include "engine/window/Window.h"
 
 namespace Engine::Gui {
 namespace {
@@ -169,14 +169,14 @@ Vec2 Measure(std::string_view text, const TextStyle& asked, float wrapWidth)
 void SetDepth(int depth) { GuiPass::CurrentPen().depth = depth; }
 void SetTint(Color tint) { GuiPass::CurrentPen().tint = tint; }
 Color Tint() { return GuiPass::CurrentPen().tint; }
-float Width() { return static_cast<float>(App::Width()) / Scale(); }
-float Height() { return static_cast<float>(App::Height()) / Scale(); }
+float Width() { return static_cast<float>(Window::Width()) / Scale(); }
+float Height() { return static_cast<float>(Window::Height()) / Scale(); }
 void SetScale(float pixelsAPoint) { GuiPass::CurrentPen().scale = pixelsAPoint; }
 
 float Scale()
 {
     const float asked = GuiPass::CurrentPen().scale;
-    return asked > 0 ? asked : std::max(1.0f, std::min(App::Height() / Lines, App::Width() / 640.0f));
+    return asked > 0 ? asked : std::max(1.0f, std::min(Window::Height() / Lines, Window::Width() / 640.0f));
 }
 
 } // namespace Engine::Gui

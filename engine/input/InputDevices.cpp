@@ -1,10 +1,9 @@
 #include "engine/input/InputDevices.h"
 
-#include "engine/app/App.h"
-#include "engine/app/Window.h"
 #include "engine/core/Log.h"
 #include "engine/input/Gamepads.h"
 #include "engine/input/InputState.h"
+#include "engine/window/Window.h"
 
 #include <SDL.h>
 
@@ -86,7 +85,7 @@ void HearFinger(const SDL_TouchFingerEvent& finger)
 {
     using enum TouchPoint::Phase;
     Input::FeedTouch({.id = finger.fingerId,
-                      .position = Vec2{finger.x * App::Width(), finger.y * App::Height()},
+                      .position = Vec2{finger.x * Window::Width(), finger.y * Window::Height()},
                       .phase = finger.type == SDL_FINGERDOWN ? Began
                                : finger.type == SDL_FINGERUP ? Ended
                                                              : Moved});
@@ -107,14 +106,14 @@ void HearWindow(const SDL_WindowEvent& event)
     case SDL_WINDOWEVENT_SHOWN: return Window::Hidden(false);
     case SDL_WINDOWEVENT_FOCUS_GAINED: return Window::Focused(true);
     case SDL_WINDOWEVENT_FOCUS_LOST: return Window::Focused(false);
-    case SDL_WINDOWEVENT_CLOSE: return App::Quit(); // SDL itself asks for that only when no hidden one is left
+    case SDL_WINDOWEVENT_CLOSE: return Window::CloseSoon(); // SDL itself asks for that only when no hidden one is left
     }
 }
 
 void Hear(const SDL_Event& event)
 {
     switch (event.type) {
-    case SDL_QUIT: return App::Quit();
+    case SDL_QUIT: return Window::CloseSoon();
     case SDL_WINDOWEVENT: return HearWindow(event.window);
     case SDL_KEYDOWN:
     case SDL_KEYUP: return Input::Press(KeyNames[event.key.keysym.scancode], event.type == SDL_KEYDOWN);
@@ -130,15 +129,15 @@ void Hear(const SDL_Event& event)
 
 namespace InputDevices {
 
-void Open()
+void Open(bool headless)
 {
     State() = {};
     SDL_InitSubSystem(SDL_INIT_EVENTS); // without a display, nobody else has
-    focusHandler = App::FocusChanged.Add([](bool focused) {
+    focusHandler = Window::FocusChanged.Add([](bool focused) {
         if (!focused)
             State().LetGo();
     });
-    if (!App::IsHeadless())
+    if (!headless)
         Gamepads::Open();
     Input::StopText(); // SDL begins with it on
 }
@@ -158,7 +157,7 @@ void Read()
 
 void Close()
 {
-    App::FocusChanged.Remove(focusHandler);
+    Window::FocusChanged.Remove(focusHandler);
     Input::LockCursor(false);
     Gamepads::Close();
     SDL_QuitSubSystem(SDL_INIT_EVENTS);

@@ -1,7 +1,7 @@
 #include "engine/render/Camera.h"
 
-#include "engine/app/App.h"
 #include "engine/core/SceneObject.h"
+#include "engine/window/Window.h"
 
 namespace Engine {
 namespace {
@@ -10,7 +10,7 @@ namespace {
 Vec2 HalfExtent(const Camera& camera)
 {
     const float high = std::tan(glm::radians(std::clamp(camera.fieldOfView, 1.0f, 179.0f)) / 2);
-    return {high * static_cast<float>(App::Width()) / static_cast<float>(std::max(App::Height(), 1)), high};
+    return {high * static_cast<float>(Window::Width()) / static_cast<float>(std::max(Window::Height(), 1)), high};
 }
 
 } // namespace
@@ -33,12 +33,12 @@ Vec3 Camera::ToScreen(Vec3 world) const
     const Vec3 seen = glm::conjugate(Pose().Rotation()) * (world - Pose().Position());
     const float ahead = std::abs(seen.z) > 1e-6f ? seen.z : 1e-6f;
     const Vec2 at = Vec2(seen) / (HalfExtent(*this) * ahead);
-    return {(at.x + 1) / 2 * App::Width(), (1 - at.y) / 2 * App::Height(), seen.z};
+    return {(at.x + 1) / 2 * Window::Width(), (1 - at.y) / 2 * Window::Height(), seen.z};
 }
 
 Camera::Ray Camera::ThroughScreen(Vec2 pixels) const
 {
-    const Vec2 at{pixels.x / App::Width() * 2 - 1, 1 - pixels.y / App::Height() * 2};
+    const Vec2 at{pixels.x / Window::Width() * 2 - 1, 1 - pixels.y / Window::Height() * 2};
     return {Pose().Position(), glm::normalize(Pose().Rotation() * Vec3(at * HalfExtent(*this), 1))};
 }
 

@@ -1,17 +1,15 @@
 #include "engine/render/RenderWorld.h"
 
-#include "engine/app/App.h"
-#include "engine/app/Window.h"
 #include "engine/core/Log.h"
 #include "engine/core/Resources.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
-#include "engine/gui/GuiPass.h"
 #include "engine/input/InputDevices.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/ScenePass.h"
 #include "engine/render/ShaderFile.h"
+#include "engine/window/Window.h"
 
 #include <chrono>
 #include <stdexcept>
@@ -135,7 +133,7 @@ void RenderWorld::Rehearse(FrameDescription& frame)
         if (const std::vector<Rehearsal::Sample> samples = Samples(frame, likely, rehearsal); !samples.empty())
             rehearsal.Begin(samples, covered);
     }
-    while (!covered && rehearsal.IsRunning() && !App::IsQuitting()) {
+    while (!covered && rehearsal.IsRunning() && !Window::IsClosing()) {
         InputDevices::Hear();
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
@@ -164,7 +162,7 @@ void RenderWorld::Describe()
     const double began = Time::Real();
     FrameDescription& frame = thread.Next();
     frame.Clear();
-    frame.size = {App::Width(), App::Height()};
+    frame.size = {Window::Width(), Window::Height()};
     frame.scale = thread.Scale();
     frame.onProcessor = thread.DrawsOnProcessor();
     frame.seconds = Time::Now();
@@ -206,10 +204,10 @@ void RenderWorld::Describe()
     statistics.describe = Milliseconds(began);
 }
 
-void RenderWorld::Submit()
+void RenderWorld::Submit(GuiDrawList& gui)
 {
     FrameDescription& frame = thread.Next();
-    std::swap(frame.gui, GuiPass::Drawn());
+    std::swap(frame.gui, gui);
     for (const GuiDrawList::Run& run : frame.gui.runs)
         if (run.texture)
             writer.Send(*run.texture);

@@ -25,7 +25,7 @@ public:
     };
     bool Open(const Options& options); ///< false: nothing can be drawn here (logged), the game runs on
     void Describe();                   ///< cameras, lights, renderers as they stand now
-    void Submit();                     ///< with what the GUI pass has drawn; waits only if the picture before is not finished
+    void Submit(GuiDrawList& gui);     ///< with it on top; waits only if the picture before is not finished
     /// A scene is being built: the next picture shows only the GUI, the one after it the scene.
     void ExpectScene()
     {

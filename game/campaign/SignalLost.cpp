@@ -1,12 +1,12 @@
 #include "game/campaign/SignalLost.h"
 
-#include "engine/app/App.h"
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/gui/Gui.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
+#include "engine/window/Window.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/fx/DroneDeathFx.h"
@@ -113,7 +113,7 @@ void SignalLost::BeforeRender()
         return;
     const Transform& from = eye->Pose();
     const float away = std::max(2 * eye->nearest, 0.2f), height = 2 * away * std::tan(glm::radians(eye->fieldOfView) / 2);
-    const float aspect = static_cast<float>(App::Width()) / static_cast<float>(std::max(App::Height(), 1));
+    const float aspect = static_cast<float>(Window::Width()) / static_cast<float>(std::max(Window::Height(), 1));
     screen->Pose().SetPose(from.Position() + from.Forward() * away, from.Rotation());
     screen->Pose().SetLocalScale({Margin * height * aspect, Margin * height, 1});
     screen->overrides.Set("_White", White());

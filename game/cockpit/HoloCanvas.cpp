@@ -1,6 +1,5 @@
 #include "game/cockpit/HoloCanvas.h"
 
-#include "engine/app/App.h"
 #include "engine/core/Time.h"
 #include "engine/gui/Font.h"
 #include "engine/gui/GlyphAtlas.h"
@@ -8,6 +7,7 @@
 #include "engine/render/Material.h"
 #include "engine/render/RenderWorld.h"
 #include "engine/render/Texture.h"
+#include "engine/window/Window.h"
 #include "game/cockpit/PhoneLayout.h"
 #include "game/controls/Pad.h"
 
@@ -63,7 +63,7 @@ HoloCanvas::HoloCanvas()
 void HoloCanvas::Begin(const Camera& eye)
 {
     cam = eye;
-    size = {App::Width(), App::Height()};
+    size = {Window::Width(), Window::Height()};
     constexpr float Readable = 0.62f, MostGrowth = 1.6f; // pixels for a unit, and how much the panels may grow for it
     if (Controls::Pad::OnPhone) {
         sheetScale = PhoneLayout::Scale(size);

@@ -1,6 +1,6 @@
 #include "game/cockpit/MenuSheet.h"
 
-#include "engine/app/App.h"
+#include "engine/window/Window.h"
 #include "game/cockpit/PhoneLayout.h"
 #include "game/controls/Pad.h"
 
@@ -8,7 +8,7 @@ namespace Korvane::Gameplay {
 
 void MenuSheet::Layout(Vec2 place)
 {
-    const Vec2 screen{App::Width(), App::Height()};
+    const Vec2 screen{Window::Width(), Window::Height()};
     scale = std::min(screen.x / Size.x, screen.y / Size.y);
     origin = (screen - Size * scale) * place;
 }
@@ -25,7 +25,7 @@ Rect MenuSheet::R(const Rect& r) const
     return {origin.x + r.x * scale, origin.y + r.y * scale, r.width * scale, r.height * scale};
 }
 
-Rect MenuSheet::WholeScreen() { return {0, 0, static_cast<float>(App::Width()), static_cast<float>(App::Height())}; }
+Rect MenuSheet::WholeScreen() { return {0, 0, static_cast<float>(Window::Width()), static_cast<float>(Window::Height())}; }
 
 void MenuSheet::Fill(const Rect& screen, Color c)
 {

@@ -1,11 +1,11 @@
 #include "game/cockpit/TouchControls.h"
 
-#include "engine/app/App.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Settings.h"
 #include "engine/gui/Gui.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
+#include "engine/window/Window.h"
 #include "game/cockpit/PhoneLayout.h"
 #include "game/common/Focus.h"
 #include "game/common/KorvaneLayers.h"
@@ -221,7 +221,7 @@ void TouchControls::Update()
     if (!before)
         Input::LockCursor(true); // here fingers are no mouse
 
-    const Vec2 screen{App::Width(), App::Height()}, sheet = Gameplay::PhoneLayout::Scale(screen) * Vec2{1600, 900};
+    const Vec2 screen{Window::Width(), Window::Height()}, sheet = Gameplay::PhoneLayout::Scale(screen) * Vec2{1600, 900};
     const float aside = Gameplay::PhoneLayout::Aside(screen);
     canvas.Fit(sheet, {aside, 0, screen.x - 2 * aside, screen.y});
     ShowWhatServes();

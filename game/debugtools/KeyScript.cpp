@@ -1,6 +1,6 @@
 #include "game/debugtools/KeyScript.h"
 
-#include "engine/app/App.h"
+#include "engine/window/Window.h"
 
 #include <charconv>
 #include <fmt/format.h>
@@ -123,7 +123,7 @@ void KeyScript::Hold(const Group& group, bool down)
         Engine::Input::Press(button, down);
     for (size_t i = 0; i < group.fingers.size(); ++i)
         Engine::Input::FeedTouch({.id = static_cast<int64_t>(i),
-                                  .position = group.fingers[i] * Engine::Vec2{Engine::App::Width(), Engine::App::Height()},
+                                  .position = group.fingers[i] * Engine::Vec2{Engine::Window::Width(), Engine::Window::Height()},
                                   .phase = down ? Engine::TouchPoint::Phase::Began : Engine::TouchPoint::Phase::Ended});
 }
 

@@ -7,6 +7,7 @@
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
 #include "engine/render/RenderWorld.h"
+#include "engine/window/Window.h"
 #include "game/debugtools/KeyScript.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/pilot/PlayerVitals.h"
@@ -154,7 +155,7 @@ void MeasureFrames(const CommandLine& line)
     const auto at = [&](double share) -> const Measured& {
         return frames[static_cast<size_t>(share * static_cast<double>(frames.size() - 1))];
     };
-    fmt::print("{} frames in {:.1f} s at {}x{}\n", frames.size(), line.seconds, App::Width(), App::Height());
+    fmt::print("{} frames in {:.1f} s at {}x{}\n", frames.size(), line.seconds, Window::Width(), Window::Height());
     fmt::print("median {:.1f} ms, 95 % {:.1f}, 99 % {:.1f}, worst {:.1f}; processor time {:.0f} ms a frame\n",
                at(0.5).game.Total(), at(0.95).game.Total(), at(0.99).game.Total(), at(1).game.Total(),
                busy / static_cast<double>(frames.size()));

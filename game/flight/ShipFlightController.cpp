@@ -1,10 +1,10 @@
 #include "game/flight/ShipFlightController.h"
 
-#include "engine/app/App.h"
 #include "engine/core/Noise.h"
 #include "engine/core/Time.h"
 #include "engine/input/Input.h"
 #include "engine/render/Camera.h"
+#include "engine/window/Window.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/common/Focus.h"
 #include "game/common/KorvaneLayers.h"
@@ -35,7 +35,7 @@ void ShipFlightController::Created()
         if (IsActive() && !Focus::InMenu())
             ReadMouse();
     });
-    App::FocusChanged.Add(*this, [](bool focused) {
+    Window::FocusChanged.Add(*this, [](bool focused) {
         PadRumble::Focused = focused;
         if (!focused)
             PadRumble::Stop();

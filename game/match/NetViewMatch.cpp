@@ -1,7 +1,7 @@
-#include "engine/app/App.h"
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
+#include "engine/window/Window.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/controls/Pad.h"
 #include "game/match/NetRules.h"
@@ -105,7 +105,7 @@ void NetView::DrawTag(NetGame& match, const Pilot& pilot) const
     const Transform& eye = camera->Pose();
     const Vec3 at = pilot.avatar->Pose().Position();
     const float distance = glm::distance(eye.Position(), at), u = sheet.Scale();
-    const Vec2 screen{App::Width(), App::Height()};
+    const Vec2 screen{Window::Width(), Window::Height()};
     const Vec3 shown = camera->ToScreen(at + eye.Rotation() * Vec3{0, 1.3f, 0});
     const bool inView = shown.z > 0 && shown.x > 0 && shown.y > 0 && shown.x < screen.x && shown.y < screen.y;
     if (match.Hostile(pilot.side) &&

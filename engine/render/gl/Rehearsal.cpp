@@ -1,6 +1,5 @@
 #include "engine/render/gl/Rehearsal.h"
 
-#include "engine/app/Window.h"
 #include "engine/core/Log.h"
 #include "engine/core/Resources.h"
 #include "engine/jobs/Jobs.h"
@@ -8,9 +7,10 @@
 #include "engine/render/gl/GraphicsDevice.h"
 #include "engine/render/gl/SamplePacket.h"
 #include "engine/render/ScenePass.h"
+#include "engine/window/Window.h"
 
-#include <epoxy/gl.h>
 #include <csignal>
+#include <epoxy/gl.h>
 #include <filesystem>
 #include <fstream>
 #include <optional>

@@ -1,6 +1,5 @@
-#include "engine/app/Window.h"
+#include "engine/window/Window.h"
 
-#include "engine/app/App.h"
 #include "engine/core/Log.h"
 
 #include <fstream>
@@ -11,7 +10,7 @@ namespace {
 
 SDL_Window* window = nullptr;
 int currentWidth = 1280, currentHeight = 720;
-bool focused = true, hidden = false;
+bool focused = true, hidden = false, closing = false;
 
 /// Where no screen answers, SDL quietly draws where nobody looks. That is right only for who asked for it.
 bool IsUnseen(std::string_view driver) { return !SDL_getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy"); }
@@ -19,6 +18,8 @@ bool IsUnseen(std::string_view driver) { return !SDL_getenv("SDL_VIDEODRIVER") &
 } // namespace
 
 namespace Window {
+
+Event<bool> FocusChanged;
 
 bool IsOnPhone()
 {
@@ -75,6 +76,11 @@ void Close()
     window = nullptr;
 }
 
+int Width() { return currentWidth; }
+int Height() { return currentHeight; }
+bool HasFocus() { return focused && !hidden; }
+bool IsHidden() { return hidden; }
+
 double RefreshRate()
 {
     SDL_DisplayMode mode{};
@@ -104,20 +110,12 @@ void Focused(bool has)
     if (has == focused)
         return;
     focused = has;
-    Log::Guard("A change of focus", [&] { App::FocusChanged(has); });
+    Log::Guard("A change of focus", [&] { FocusChanged(has); });
 }
 
 void Hidden(bool is) { hidden = is; }
-bool IsHidden() { return hidden; }
+void CloseSoon(bool on) { closing = on; }
+bool IsClosing() { return closing; }
 
 } // namespace Window
-
-namespace App {
-
-Event<bool> FocusChanged;
-int Width() { return currentWidth; }
-int Height() { return currentHeight; }
-bool HasFocus() { return focused && !hidden; }
-
-} // namespace App
 } // namespace Engine
