@@ -29,7 +29,6 @@ void AudioListener::Disabled()
 namespace Audio {
 void SetPaused(bool paused) { Soundscape::The().paused = paused; }
 bool IsPaused() { return Soundscape::The().paused; }
-float Volume() { return Soundscape::The().volume; }
 void SetVolume(float master) { Soundscape::The().volume = std::max(master, 0.0f); }
 void Prepare(AudioClip& clip)
 {

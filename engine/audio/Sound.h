@@ -88,7 +88,6 @@ protected:
 namespace Audio {
 void SetPaused(bool paused); ///< all sources but those that ignore it
 bool IsPaused();
-float Volume();
 void SetVolume(float master);
 /// Hands a clip to the sound card now. Its first play would do that else, and a long one takes milliseconds.
 void Prepare(AudioClip& clip);

@@ -68,6 +68,5 @@ float Simplex(Vec3 p)
 
 float Perlin(float x, float y) { return Clamp01(0.5f + 0.5f * glm::perlin(Vec2{x, y})); }
 float SignedPerlin(Vec2 p) { return glm::perlin(p); }
-float SignedPerlin(Vec3 p) { return glm::perlin(p); }
 
 } // namespace Engine::Noise

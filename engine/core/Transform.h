@@ -51,7 +51,6 @@ public:
     const Mat4& ToLocal() const;
     Vec3 PointToWorld(Vec3 local) const { return Vec3(ToWorld() * Vec4(local, 1)); }
     Vec3 PointToLocal(Vec3 world) const { return Vec3(ToLocal() * Vec4(world, 1)); }
-    Vec3 VectorToWorld(Vec3 local) const { return Mat3(ToWorld()) * local; } ///< scaled
     Vec3 VectorToLocal(Vec3 world) const { return Mat3(ToLocal()) * world; } ///< scaled
     Vec3 DirectionToWorld(Vec3 local) const { return Rotation() * local; }
     Vec3 DirectionToLocal(Vec3 world) const { return glm::conjugate(Rotation()) * world; }

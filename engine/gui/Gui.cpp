@@ -168,7 +168,6 @@ Vec2 Measure(std::string_view text, const TextStyle& asked, float wrapWidth)
 
 void SetDepth(int depth) { GuiPass::CurrentPen().depth = depth; }
 void SetTint(Color tint) { GuiPass::CurrentPen().tint = tint; }
-Color Tint() { return GuiPass::CurrentPen().tint; }
 float Width() { return static_cast<float>(Window::Width()) / Scale(); }
 float Height() { return static_cast<float>(Window::Height()) / Scale(); }
 void SetScale(float pixelsAPoint) { GuiPass::CurrentPen().scale = pixelsAPoint; }

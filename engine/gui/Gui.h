@@ -36,7 +36,6 @@ Vec2 Measure(std::string_view text, const TextStyle& style, float wrapWidth = 0)
 void SetDepth(int depth);
 /// Multiplies every colour that this component draws from here on.
 void SetTint(Color tint);
-Color Tint();
 /// For what fits itself to the window: a point is so many pixels for this component from here on.
 void SetScale(float pixelsAPoint);
 /// Points from the top to the bottom of a large window. A screen in the hand has fewer, or nobody could read them.

@@ -77,7 +77,6 @@ void StartText(); ///< until then, typing moves the craft and nothing else
 void StopText();
 const std::string& Text(); ///< typed this frame, UTF-8; backspace comes as a key
 std::string Clipboard();
-void SetClipboard(const std::string& text);
 
 /// Input of this frame is read, nothing has run yet.
 extern Event<> AfterInput;

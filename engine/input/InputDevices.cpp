@@ -13,7 +13,6 @@ namespace {
 InputState& State() { return InputState::The(); }
 
 int focusHandler = 0;
-std::string ownClipboard; ///< where there is no display, and so no clipboard to share
 
 constexpr auto KeyNames = [] {
     std::array<Key, SDL_NUM_SCANCODES> names{};
@@ -202,17 +201,9 @@ void StopText()
 std::string Clipboard()
 {
     if (!Window::Handle())
-        return ownClipboard;
+        return "";
     const std::unique_ptr<char, void (*)(void*)> text(SDL_GetClipboardText(), SDL_free);
     return text ? text.get() : "";
-}
-
-void SetClipboard(const std::string& text)
-{
-    if (!Window::Handle())
-        ownClipboard = text;
-    else if (SDL_SetClipboardText(text.c_str()) != 0)
-        Log::Warning("The text could not be copied: {}.", SDL_GetError());
 }
 
 } // namespace Input

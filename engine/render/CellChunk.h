@@ -56,7 +56,7 @@ struct CellLook {
     /// How open the face's four corners are, 0 (wedged in) to 3, two bits each: the one at the near end of both axes, at the far
     /// end of the first, of the second, of both.
     uint8_t corners = 0;
-    uint8_t heat = 0; ///< as `CellHeat` reads it
+    uint8_t heat = 0; ///< a bit for soot, above it how hot, 0 to 127
     bool operator==(const CellLook&) const = default;
 };
 

@@ -28,10 +28,4 @@ std::shared_ptr<Material> Material::Create(std::string_view shader, std::string 
 
 bool Material::ShaderExists(std::string_view shader) { return ShaderFile::Find(shader) != nullptr; }
 
-const std::string& Material::Shader() const
-{
-    static const std::string none;
-    return file ? file->name : none;
-}
-
 } // namespace Engine

@@ -19,7 +19,6 @@ public:
     static const std::vector<const ShaderFile*>& ShadersInUse();
 
     const std::string& Name() const { return name; }
-    const std::string& Shader() const;
     const ShaderFile* File() const { return file; } ///< none only where not even "Unlit" was found
     ShaderValues& Values() { return values; }
     const ShaderValues& Values() const { return values; }

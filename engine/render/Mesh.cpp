@@ -54,13 +54,4 @@ void Mesh::SetIndices(std::span<const uint32_t> from) { TakeIndices(from); }
 
 MeshUpload Mesh::Describe() const { return {twin.Id(), layout, stride, wideIndices, vertices, indices}; }
 
-void Mesh::Clear()
-{
-    layout.clear();
-    vertices = indices = Nothing();
-    stride = indexCount = 0;
-    bounds = {};
-    twin.Changed();
-}
-
 } // namespace Engine

@@ -31,18 +31,13 @@ public:
     }
     void SetIndices(std::span<const uint16_t> indices);
     void SetIndices(std::span<const uint32_t> indices);
-    void Clear();
 
     const std::string& Name() const { return name; }
     std::span<const Field> Layout() const { return layout; }
     int Stride() const { return stride; }
     int VertexCount() const { return stride ? static_cast<int>(vertices->size()) / stride : 0; }
     int IndexCount() const { return indexCount; }
-    bool HasWideIndices() const { return wideIndices; }
-    const std::vector<std::byte>& VertexData() const { return *vertices; }
-    const std::vector<std::byte>& IndexData() const { return *indices; }
     const Bounds& LocalBounds() const { return bounds; } ///< from the positions, renewed by `SetVertices`
-    void SetBounds(const Bounds& b) { bounds = b; }
 
     GpuTwin& Twin() { return twin; }
     MeshUpload Describe() const;

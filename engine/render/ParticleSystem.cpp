@@ -32,12 +32,6 @@ void ParticleSystem::Prewarm(float seconds)
         Emit(source(), static_cast<float>(i) / rate);
 }
 
-void ParticleSystem::Clear()
-{
-    alive.clear();
-    bounds = {};
-}
-
 /// A gentle swirl without sources or sinks, so that smoke neither gathers nor parts.
 Vec3 ParticleSystem::Wandering(Vec3 place) const
 {

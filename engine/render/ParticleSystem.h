@@ -32,7 +32,6 @@ public:
     void Emit(const Particle& particle, float age = 0);
     void Prewarm(float seconds); ///< fills it as if its source had run for so long
     int Alive() const { return static_cast<int>(alive.size()); }
-    void Clear();
 
     Bounds WorldBounds() const override { return bounds; }
     void Describe(FrameWriter& writer) override;

@@ -33,12 +33,6 @@ Vec4 ShaderValues::Vector(ValueName name, Vec4 fallback) const
     return vector ? *vector : fallback;
 }
 
-void ShaderValues::Remove(ValueName name)
-{
-    if (std::erase_if(values, [&](auto& entry) { return entry.first == name; }))
-        ++version;
-}
-
 ShaderValues& ShaderGlobals()
 {
     static ShaderValues globals;

@@ -40,7 +40,6 @@ public:
     float Float(ValueName name, float fallback = 0) const;
     Vec4 Vector(ValueName name, Vec4 fallback = Vec4{0}) const;
     bool Has(ValueName name) const { return Find(name) != nullptr; }
-    void Remove(ValueName name);
     void Clear() { values.clear(), ++version; }
     bool IsEmpty() const { return values.empty(); }
     uint32_t Version() const { return version; }
