@@ -5,8 +5,8 @@
 
 namespace Engine {
 
-/// Flows through the air of a map from block to block, always away from where it began, as light does. So every block is
-/// complete before its own turn comes, and none has to remember its path.
+/// Flows through the air of a map from block to block, through the portals between them, always away from where it began, as
+/// light does. So every block is complete before its own turn comes, and none has to remember its path.
 class AirFlood {
 public:
     struct Found {

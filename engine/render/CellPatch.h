@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-/// A rectangle of cells that becomes one face. Layers of faces are rows of bits.
+/// A rectangle of cells that greedy meshing makes one face of. Layers of faces are rows of bits.
 struct CellPatch {
     /// A face may reach under cells that hide it, where that saves others. So many times as large as what is seen of it: a
     /// corner costs more than some pixels that are drawn for nothing.

@@ -4,7 +4,7 @@
 
 namespace Engine {
 
-/// Which cell each pixel of a camera's picture shows, found on all cores before OpenGL's thread gets to it.
+/// A camera's visibility buffer: which cell each pixel shows, found on all cores before OpenGL's thread gets to it.
 ///
 /// Without a graphics card, OpenGL sorts all triangles on one thread, and works out the light of a whole block of pixels for each
 /// small triangle that has one of them. Here a face costs a few dozen operations, and light falls on each pixel once.

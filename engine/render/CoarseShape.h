@@ -6,10 +6,10 @@
 
 namespace Engine {
 
-/// A simpler shape of a part of a large grid, for when its cells are less than a pixel. It is cut into blocks up to a few cells
-/// thick, each all solid if any of its cells is. The cuts lie where most of the surface does: floors, walls and the edges of
-/// openings stay where they are, and what the cells look like does, too. Only the small steps go, and with them two thirds of
-/// the faces.
+/// A lower level of detail for a part of a large grid, for when its cells are less than a pixel. It is cut into blocks up to a
+/// few cells thick, each all solid if any of its cells is. The cuts lie where most of the surface does: floors, walls and the
+/// edges of openings stay where they are, and what the cells look like does, too. Only the small steps go, and with them two
+/// thirds of the faces.
 ///
 /// No gap opens between it and its neighbours, however coarse these are: it covers all that they believe to be covered, and has
 /// faces wherever they might not.

@@ -3,7 +3,7 @@
 
 namespace Engine {
 
-/// A simpler shape of a small body, for when its cells are hardly a pixel large. Grooves and gaps of up to two cells are
+/// A small body's lower level of detail, for when its cells are hardly a pixel large. Grooves and gaps of up to two cells are
 /// filled, except in front of what glows, and the look of their floor stays to be seen: with far fewer faces it looks the
 /// same. It is made from the body's faces alone.
 class FarShape {

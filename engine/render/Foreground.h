@@ -6,8 +6,8 @@
 
 namespace Engine {
 
-/// The depth of a view's near faces, in a small picture that the game's thread draws: what they hide is never handed to OpenGL.
-/// `Sight` tells the rooms that a view reaches, this what stands behind something in the open.
+/// Occlusion culling in software: the depth of a view's near faces, in a small picture that the game's thread draws. What they
+/// hide is never handed to OpenGL. `Sight` tells the rooms that a view reaches, this what stands behind something in the open.
 class Foreground {
 public:
     void Begin(const ViewDescription& view);

@@ -75,7 +75,7 @@ struct ViewDescription {
     Vec3 position{0}, right{1, 0, 0}, up{0, 1, 0}, forward{0, 0, 1};
     Mat4 view{1}, projection{1}, viewProjection{1};
     float nearest = 0.05f, farthest = 1000;
-    std::array<Vec4, 6> planes{}; ///< left, right, bottom, top, near, far; inside is positive
+    std::array<Vec4, 6> planes{}; ///< of the frustum: left, right, bottom, top, near, far; inside is positive
     int mask = -1;
     bool castersOnly = false; ///< only meshes that cast shadows, drawn with `GraphicsDevice::DrawDepth`
     bool standing = false;    ///< of these, what stands still (`Renderer::standsStill`); else what doesn't
@@ -87,7 +87,7 @@ struct ViewDescription {
 
     /// Sets the place, the directions, all matrices and the planes.
     void Aim(Vec3 from, Quat turn, const Mat4& by);
-    bool Sees(const Bounds& box) const;
+    bool Sees(const Bounds& box) const; ///< frustum culling
     bool ShowsShadowOf(const Bounds& caster) const
     {
         const Vec3 size = caster.Size();

@@ -6,8 +6,8 @@
 
 namespace Engine {
 
-/// Which lamps light which part of a level. The light of a standing lamp flows through air, so that it doesn't shine
-/// through walls; one that moves or reaches very far is chosen by distance alone.
+/// Clusters the lights: which lamps reach which part of a level. The light of a standing lamp flows through air, so that it
+/// doesn't shine through walls; one that moves or reaches very far is chosen by distance alone.
 class Lamplight {
 public:
     static constexpr float FarReach = 60; ///< metres; what shines farther would flood half the level

@@ -6,8 +6,8 @@
 
 namespace Engine {
 
-/// What one view can see of the blocks of a level: those that its gaze reaches through air, the part of the screen
-/// shrinking at every opening. Wherever that can't be told it sees everything.
+/// What one view can see of the blocks of a level: those that its gaze reaches through air, with every opening a portal that
+/// leaves it a smaller part of the screen. Wherever that can't be told it sees everything.
 ///
 /// The gaze never turns back. So each of the eight corners of space is swept once, away from the eye, and every block is
 /// complete before its own turn comes. A sweep goes no farther than the gaze does, and crosses groups of blocks that are all air

@@ -8,9 +8,9 @@
 
 namespace Engine {
 
-/// Software OpenGL compiles a program when something is first drawn with it. That halts the game for a tenth of a second or
-/// more, but from then on a cache on disk has it. What that cache lacks is drawn before the game needs it, on all cores: in
-/// hidden windows, each of a process of its own. Where all is compiled, and on graphics cards, nothing happens.
+/// Precompiles shaders. Software OpenGL compiles a program when something is first drawn with it. That halts the game for a tenth
+/// of a second or more, but from then on a cache on disk has it. What that cache lacks is drawn before the game needs it, on all
+/// cores: in hidden windows, each of a process of its own. Where all is compiled, and on graphics cards, nothing happens.
 ///
 /// Threads of one process would do, if software OpenGL bore that. But what one of them sends is compared with all that the others
 /// are drawing, and they may be done with it and free it at that moment: one first start in many ended there.
