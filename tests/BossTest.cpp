@@ -55,7 +55,7 @@ struct Boss : testing::Test {
 TEST_F(Boss, CallsEscortsOnlyInCombatAndNeverMoreThanItMay)
 {
     std::vector<Ref<VoxelDroneAI>> escorts;
-    Factory::Reinforced.Add([&](VoxelDroneAI& escort) {
+    Factory::Reinforced.Add(level, [&](VoxelDroneAI& escort) {
         escort.puppet = true; // or they would hit each other
         escorts.push_back(escort);
     });

@@ -67,7 +67,7 @@ TEST_F(EnemyFactory, WhoIsShotAsleepCountsAllTheSame)
     auto* second = Factory::Build(level, UlmecTier::Stalker, {0, 0, 9}, NoTurn);
     auto* boss = Factory::Build(level, UlmecTier::HiveMother, {0, 0, 60}, NoTurn);
     int killed = 0;
-    VoxelDroneAI::Killed.Add([&](VoxelDroneAI&) { ++killed; });
+    VoxelDroneAI::Killed.Add(level, [&](VoxelDroneAI&) { ++killed; });
     level.SetActive(false); // its sector, before any of them took a step
     const std::string id = Brain(second).persistenceId;
     second->Shatter();
@@ -126,7 +126,7 @@ TEST(QuadMuzzles, TakesTheForemostOfEachQuarterOrMakesThemUp)
 TEST_F(EnemyFactory, ReinforcementsComeWhereThereIsRoomAndAWay)
 {
     int told = 0;
-    Factory::Reinforced.Add([&](VoxelDroneAI&) { ++told; });
+    Factory::Reinforced.Add(level, [&](VoxelDroneAI&) { ++told; });
     auto* calm = Factory::SpawnReinforcement(&level, UlmecTier::Scout, Zero, Up, 5, 8, nullptr);
     ASSERT_TRUE(calm);
     EXPECT_EQ(calm->Current(), State::Patrol) << "nobody is there to be hunted";

@@ -120,7 +120,7 @@ TEST_F(Hazard, AnArcKillsTheNearestDroneAndOnlyBurnsTheOthers)
     Block({-5, -5, -3}, {40, 40, 2});
     play.Frame();
     int killed = 0;
-    VoxelDroneAI::Killed.Add([&](VoxelDroneAI& dead) { killed += &dead == near.Get(); });
+    VoxelDroneAI::Killed.Add(level, [&](VoxelDroneAI& dead) { killed += &dead == near.Get(); });
     Arc::Discharge(Zero, 8, 1, false);
     play.Frames(2);
     EXPECT_EQ(killed, 1);
@@ -290,7 +290,7 @@ struct Beacon : Hazard {
     Beacon()
     {
         run.Active = true;
-        UlmecEnemyFactory::Reinforced.Add([this](VoxelDroneAI& drone) {
+        UlmecEnemyFactory::Reinforced.Add(level, [this](VoxelDroneAI& drone) {
             drone.puppet = true; // or it would fight
             drones.push_back(drone);
         });

@@ -14,7 +14,12 @@ struct LoadHook {
     std::function<void()> run;
 };
 
-std::vector<LoadHook> loadHooks;
+/// Some are added before `main`, when other files' variables may not have been made.
+std::vector<LoadHook>& LoadHooks()
+{
+    static std::vector<LoadHook> hooks;
+    return hooks;
+}
 std::vector<std::function<void()>> quitHooks;
 
 std::mutex queueing;
@@ -24,13 +29,13 @@ std::vector<std::function<void()>> queued;
 
 namespace Hooks {
 
-void AtLoad(int order, std::function<void()> run) { loadHooks.push_back({order, std::move(run)}); }
+void AtLoad(int order, std::function<void()> run) { LoadHooks().push_back({order, std::move(run)}); }
 void AtQuit(std::function<void()> run) { quitHooks.push_back(std::move(run)); }
 
 void RunLoadHooks()
 {
-    std::stable_sort(loadHooks.begin(), loadHooks.end(), [](auto& a, auto& b) { return a.order < b.order; });
-    for (auto& hook : loadHooks)
+    std::ranges::stable_sort(LoadHooks(), {}, &LoadHook::order);
+    for (auto& hook : LoadHooks())
         hook.run();
 }
 

@@ -1,5 +1,6 @@
 #include "game/audio/KorvaneAudio.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/Log.h"
 #include "engine/core/Random.h"
 #include "engine/core/Resources.h"
@@ -260,5 +261,6 @@ void ResetStatics()
     nextVariant.clear();
     ambience = {};
 }
+static const Hooks::Anew atLoad(ResetStatics);
 
 } // namespace Korvane::Audio::KorvaneAudio

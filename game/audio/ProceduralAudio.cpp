@@ -1,5 +1,6 @@
 #include "game/audio/ProceduralAudio.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 
@@ -212,5 +213,6 @@ void ResetStatics()
     pool.clear();
     nextSource = 0;
 }
+static const Hooks::Anew atLoad(ResetStatics);
 
 } // namespace Korvane::Gameplay::ProceduralAudio

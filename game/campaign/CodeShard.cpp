@@ -1,5 +1,6 @@
 #include "game/campaign/CodeShard.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
@@ -62,9 +63,9 @@ void CodeShard::ResetCounts()
 void CodeShard::ResetStatics()
 {
     Active.clear();
-    Picked.Clear();
     ResetCounts();
 }
+static const Hooks::Anew atLoad(CodeShard::ResetStatics);
 
 void CodeShard::Update()
 {

@@ -1,5 +1,6 @@
 #include "game/campaign/ProbeCampaign.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/Settings.h"
 #include "engine/core/Time.h"
 
@@ -33,5 +34,6 @@ void ProbeCampaign::ResetStatics()
     LastNeutralizedTime = -100;
     LastSector.clear();
 }
+static const Hooks::Anew atLoad(ProbeCampaign::ResetStatics);
 
 } // namespace Korvane::Gameplay

@@ -1,5 +1,6 @@
 #include "game/cockpit/NavRadar.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/input/Input.h"
@@ -37,6 +38,7 @@ Waypoint waypoint;
 
 void NavRadar::ReportWaypoint(Vec3 world, Color col) { waypoint = {world, col, Time::Unscaled()}; }
 void NavRadar::ResetStatics() { waypoint = {}; }
+static const Hooks::Anew atLoad(NavRadar::ResetStatics);
 
 bool NavRadar::TryGetObjective(Vec3& pos, Color& col)
 {

@@ -2,6 +2,7 @@
 
 #include "engine/app/App.h"
 #include "engine/audio/Sound.h"
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
@@ -39,6 +40,7 @@ bool AnyPressed(std::initializer_list<Key> keys)
 bool WelcomeScreen::shownThisSession = false;
 
 void WelcomeScreen::ResetStatics() { shownThisSession = false; }
+static const Hooks::Anew atLoad(WelcomeScreen::ResetStatics);
 bool WelcomeScreen::IsOpen() { return Korvane::Focus::Has(Korvane::Focus::Menu); }
 bool WelcomeScreen::InHub() { return Scenes::Active() == Hub; }
 

@@ -1,6 +1,7 @@
 #include "game/collapse/BigCollapse.h"
 
 #include "engine/core/Angles.h"
+#include "engine/core/Hooks.h"
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
@@ -26,6 +27,7 @@ void BigCollapse::ResetStatics()
     Active.clear();
     Heap.clear();
 }
+static const Hooks::Anew atLoad(BigCollapse::ResetStatics);
 
 // ---- The slice is offered -------------------------------------------------------------------------------------------
 

@@ -27,7 +27,6 @@ public:
     static constexpr float SectionDamage = 25, BlastDamage = 30, FinaleDamage = 40;
 
     inline static Ref<StagedCollapse> Current; ///< the last one that began, also once it is over
-    static void ResetStatics() { Current = nullptr; }
 
     static StagedCollapse& Begin(Voxels::VoxelWorld& structure, Vec3 centre);
     /// Hears of every core that blows: what was built to hold together around it comes down.

@@ -1,5 +1,6 @@
 #include "game/common/CollapseBudget.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/Time.h"
 
 #include <utility>
@@ -52,6 +53,7 @@ void ResetStatics()
     built = 0;
     spentMsThisFrame = 0;
 }
+static const Engine::Hooks::Anew atLoad(ResetStatics);
 
 Heavy::Heavy() { ++heavyCollapses; }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Hooks.h"
 #include "game/common/Korvane.h"
 
 /// Who has the pilot's keys, mouse and pad right now. What takes them says so; what reads input asks here, and knows none of
@@ -19,5 +20,6 @@ inline void Take(Taker taker, bool on = true) { takers = on ? takers | taker : t
 inline bool Has(Taker taker) { return takers & taker; }
 inline bool InMenu() { return takers & (Menu | MatchMenu); }
 inline void Reset() { takers = 0, takesEscape = endScreenReady = false; }
+inline const Hooks::Anew atLoad(Reset);
 
 } // namespace Korvane::Focus

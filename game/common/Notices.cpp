@@ -1,5 +1,6 @@
 #include "game/common/Notices.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/Time.h"
 
 namespace Korvane::Notices {
@@ -32,5 +33,6 @@ const std::vector<Notice>& Current()
 }
 
 void Reset() { notices.clear(); }
+static const Hooks::Anew atLoad(Reset);
 
 } // namespace Korvane::Notices

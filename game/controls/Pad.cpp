@@ -1,5 +1,6 @@
 #include "game/controls/Pad.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/input/Input.h"
 
 namespace Korvane::Controls::Pad {
@@ -116,5 +117,6 @@ void Reset()
     Input::AfterInput.Remove(afterInput);
     afterInput = Input::AfterInput.Add(Poll);
 }
+static const Hooks::Anew atLoad(Reset);
 
 } // namespace Korvane::Controls::Pad

@@ -1,5 +1,6 @@
 #include "game/enemies/EnemyBolt.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/physics/MovingBody.h"
@@ -109,6 +110,7 @@ void EnemyBolt::ResetStatics()
     glowMat = coreMat = nullptr;
     activeLights = 0;
 }
+static const Hooks::Anew atLoad(EnemyBolt::ResetStatics);
 
 void EnemyBolt::Deactivate()
 {

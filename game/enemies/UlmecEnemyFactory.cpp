@@ -1,5 +1,6 @@
 #include "game/enemies/UlmecEnemyFactory.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/physics/LooseBody.h"
@@ -328,8 +329,7 @@ void ResetStatics()
     cache.clear();
     ResetBuildTracking();
     spawnSerial = 0;
-    Reinforced.Clear();
-    Made.Clear();
 }
+static const Hooks::Anew atLoad(ResetStatics);
 
 } // namespace Korvane::Gameplay::UlmecEnemyFactory

@@ -1,5 +1,6 @@
 #include "game/enemies/VoxelDroneAI.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
@@ -95,10 +96,10 @@ void VoxelDroneAI::Enlist()
 void VoxelDroneAI::ResetStatics()
 {
     Active.clear();
-    Killed.Clear();
     LastAlertTime = -100;
     LastAlertCount = 0;
 }
+static const Hooks::Anew atLoad(VoxelDroneAI::ResetStatics);
 
 Vec3 VoxelDroneAI::Center() const { return Pose().PointToWorld(centerLocal); }
 

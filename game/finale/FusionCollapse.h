@@ -36,7 +36,6 @@ public:
     static constexpr float RamDamage = 30, BlastDamage = 40, FinaleDamage = 40;
 
     inline static Ref<FusionCollapse> Current;
-    static void ResetStatics() { Current = nullptr; }
 
     /// All that stands under `parent` can be broken from now on.
     static FusionCollapse& Begin(Voxels::VoxelWorld& fallen, ReactorCore* core, SceneObject* parent);

@@ -35,7 +35,6 @@ public:
     static constexpr float LeastCore = 0.15f;  ///< share that must have come off of what the core was just before
 
     inline static Ref<FusionCoreSever> Current;
-    static void ResetStatics() { Current = nullptr; }
 
     State CurrentState = State::Attached;
     float FallDistance = 0;                    ///< metres that the core came down, once it has detonated

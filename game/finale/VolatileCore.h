@@ -30,7 +30,6 @@ public:
     static constexpr Color Hot{1, 0.78f, 0.42f, 1}, Calm{0.35f, 0.85f, 1, 1};
 
     inline static Ref<VolatileCore> Current;
-    static void ResetStatics() { Current = nullptr; }
 
     float coreRadius = 2.2f, lockRing = 5.5f; ///< metres; the locks' distance from its axis
     bool Revealed = false;                    ///< it has broken out

@@ -1,5 +1,6 @@
 #include "game/fx/DroneDeathFx.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
@@ -22,6 +23,8 @@ constexpr float SizeOfRadius = 1 / 1.15f;
 constexpr float BlindedWithin = 4, SafeFrom = 18; ///< metres from the eye
 
 } // namespace
+
+static const Hooks::Anew atLoad(DroneDeathFx::ResetStatics);
 
 float DroneDeathFx::HoldOf(Kind kind)
 {

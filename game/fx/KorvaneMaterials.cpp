@@ -1,5 +1,6 @@
 #include "game/fx/KorvaneMaterials.h"
 
+#include "engine/core/Hooks.h"
 #include "game/voxels/VoxelWorld.h"
 
 namespace Korvane::FX::KorvaneMaterials {
@@ -78,5 +79,6 @@ void GetReady()
 }
 
 void ResetStatics() { particle = smoke = explosion = nullptr; }
+static const Hooks::Anew atLoad(ResetStatics);
 
 } // namespace Korvane::FX::KorvaneMaterials

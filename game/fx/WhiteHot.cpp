@@ -1,5 +1,6 @@
 #include "game/fx/WhiteHot.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/render/ShaderValues.h"
@@ -58,6 +59,7 @@ void WhiteHot::ResetStatics()
     runner = nullptr;
     Clear();
 }
+static const Hooks::Anew atLoad(WhiteHot::ResetStatics);
 
 void WhiteHot::Update()
 {

@@ -1,6 +1,7 @@
 #include "game/halls/HallAtmosphere.h"
 #include "game/common/MatchInfo.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/render/ShaderValues.h"
 
@@ -28,5 +29,6 @@ void HallAtmosphere::Apply() const
 }
 
 void HallAtmosphere::ResetStatics() { ShaderGlobals().Set("_KvnHallHaze", Vec4{0}); }
+static const Hooks::Anew atLoad(HallAtmosphere::ResetStatics);
 
 } // namespace Korvane::Facility

@@ -1,6 +1,7 @@
 #include "game/hazards/ElectricalArcHazard.h"
 
 #include "engine/audio/Sound.h"
+#include "engine/core/Hooks.h"
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
@@ -43,6 +44,7 @@ void ElectricalArcHazard::ResetStatics()
     Active.clear();
     CableBeacons.clear();
 }
+static const Hooks::Anew atLoad(ElectricalArcHazard::ResetStatics);
 
 // ---- Life -----------------------------------------------------------------------------------------------------------
 

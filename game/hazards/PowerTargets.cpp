@@ -1,5 +1,6 @@
 #include "game/hazards/PowerTargets.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/physics/MovingBody.h"
@@ -60,6 +61,7 @@ void Kill(PlayerVitals& pilot, Vec3 from) { pilot.TakeDamage(std::min(pilot.Shie
 } // namespace
 
 void ResetStatics() { memory = {}; }
+static const Hooks::Anew atLoad(ResetStatics);
 
 std::optional<Target> Near(const SceneObject& pilot)
 {

@@ -21,7 +21,6 @@ public:
 
     /// None so close to another one.
     static DeadLampSparks* Spawn(SceneObject* parent, Vec3 at, Vec3 outward);
-    static void ResetStatics() { All.clear(); }
 
 protected:
     void Update() override;

@@ -1,5 +1,6 @@
 #include "game/lamps/PropFillLightCuller.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/render/Light.h"
 #include "game/common/Eye.h"
@@ -59,6 +60,7 @@ void PropFillLightCuller::ResetStatics()
     driver = nullptr;
     cursor = 0;
 }
+static const Hooks::Anew atLoad(PropFillLightCuller::ResetStatics);
 
 void PropFillLightCuller::LateUpdate()
 {

@@ -1,5 +1,6 @@
 #include "game/lamps/TrailBeacon.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
@@ -29,6 +30,7 @@ void TrailBeacon::ResetStatics()
     Reverse = false;
     sharedMat = nullptr;
 }
+static const Hooks::Anew atLoad(TrailBeacon::ResetStatics);
 
 TrailBeacon& TrailBeacon::Create(SceneObject& parent, Vec3 position, int index, bool exit, Color tint, float scale)
 {

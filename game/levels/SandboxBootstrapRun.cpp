@@ -1,5 +1,6 @@
 #include "game/levels/SandboxBootstrap.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/Random.h"
 #include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
@@ -45,6 +46,7 @@ const ReactorCore* CoreOf(const SceneObject* level) { return level ? level->GetI
 bool SandboxBootstrap::cpuRoomWanted = false;
 
 void SandboxBootstrap::ResetStatics() { cpuRoomWanted = false; }
+static const Hooks::Anew atLoad(SandboxBootstrap::ResetStatics);
 
 bool SandboxBootstrap::PadAgainAllowed(float overlayAge, bool signalLost, float lostAge)
 {

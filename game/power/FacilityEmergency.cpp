@@ -1,5 +1,6 @@
 #include "game/power/FacilityEmergency.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/Scenes.h"
 #include "engine/render/ShaderValues.h"
 #include "game/common/Korvane.h"
@@ -41,6 +42,7 @@ void ResetStatics()
     Enabled = true;
     mode = {};
 }
+static const Hooks::Anew atLoad(ResetStatics);
 
 bool Active() { return mode.active; }
 bool Dark() { return mode.dark; }

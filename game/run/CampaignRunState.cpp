@@ -1,6 +1,7 @@
 #include "game/run/CampaignRunState.h"
 
 #include "engine/app/App.h"
+#include "engine/core/Hooks.h"
 #include "engine/core/Random.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Scenes.h"
@@ -48,6 +49,7 @@ void CampaignRunState::Disabled()
 }
 
 void CampaignRunState::ResetStatics() { instance = nullptr; }
+static const Hooks::Anew atLoad(CampaignRunState::ResetStatics);
 
 void CampaignRunState::SetAside()
 {

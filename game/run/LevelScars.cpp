@@ -1,5 +1,6 @@
 #include "game/run/LevelScars.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/physics/MovingBody.h"
 #include "game/common/KorvaneLayers.h"
 
@@ -151,5 +152,6 @@ void LevelScars::ResetStatics()
     if (listening)
         VoxelWorld::Carving.Remove(std::exchange(listening, 0));
 }
+static const Hooks::Anew atLoad(LevelScars::ResetStatics);
 
 } // namespace Korvane::Gameplay

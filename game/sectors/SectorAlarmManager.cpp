@@ -1,5 +1,6 @@
 #include "game/sectors/SectorAlarmManager.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/render/Light.h"
@@ -41,6 +42,7 @@ void SectorAlarmManager::ResetStatics()
     instance = nullptr;
     ShaderGlobals().Set("_KvnAlertCount", 0);
 }
+static const Hooks::Anew atLoad(SectorAlarmManager::ResetStatics);
 
 void SectorAlarmManager::Enabled() { instance = this; }
 

@@ -1,5 +1,6 @@
 #include "game/voxels/FragmentKillZone.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "game/common/CollapseBudget.h"
@@ -12,6 +13,7 @@ void FragmentKillZone::ResetStatics()
     CombatActive.clear();
     ActiveKillY = DefaultKillY;
 }
+static const Hooks::Anew atLoad(FragmentKillZone::ResetStatics);
 
 void FragmentKillZone::RegisterCombatFragment()
 {

@@ -1,5 +1,6 @@
 #include "game/voxels/VoxelLightVolume.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
 #include "engine/render/ShaderValues.h"
@@ -79,6 +80,7 @@ void VoxelLightVolume::ResetStatics()
     stampRunning = false;
     ShaderGlobals().Set("_KvnLightVolOrigin", Vec4{0}); // shaders take this as "no volume"
 }
+static const Hooks::Anew atLoad(VoxelLightVolume::ResetStatics);
 
 VoxelLightVolume::Worlds VoxelLightVolume::CollectStaticWorlds()
 {

@@ -1,5 +1,6 @@
 #include "game/voxels/VoxelWorld.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/SceneObject.h"
 #include "engine/physics/CellCollider.h"
 #include "engine/render/CellRenderer.h"
@@ -124,6 +125,7 @@ void VoxelWorld::ResetStatics()
     lastDeferredResolveFrame = -1;
     material = nullptr;
 }
+static const Hooks::Anew atLoad(VoxelWorld::ResetStatics);
 
 void VoxelWorld::EnsureCanMutate() { VoxelLightVolume::EnsureCanMutate(*this); }
 

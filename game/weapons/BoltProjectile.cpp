@@ -1,5 +1,6 @@
 #include "game/weapons/BoltProjectile.h"
 
+#include "engine/core/Hooks.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
@@ -18,6 +19,8 @@ namespace Korvane::Weapons {
 using FX::BeamVisual;
 using Voxels::CarveRules;
 using Voxels::VoxelWorld;
+
+static const Hooks::Anew atLoad(BoltProjectile::ResetStatics);
 
 // ---- Launch ---------------------------------------------------------------------------------------------------------
 
