@@ -31,7 +31,7 @@ AnchorSocket& AnchorSocket::Attach(SceneObject& clampTarget, int index)
 
 void AnchorSocket::Disabled()
 {
-    std::erase(All, this);
+    Listed::Disabled();
     VoxelWorld::RemoveProtectedZone(ZoneId());
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/core/Component.h"
+#include "engine/core/Listed.h"
 #include "game/campaign/RobotArm.h"
 
 #include <vector>
@@ -17,11 +17,9 @@ class ScanTarget;
 
 /// The lock on a clamp of the fusion core. Until an arm has set an anchor key into it, no weapon cuts the clamp. While the core's
 /// warden lives it takes none.
-class AnchorSocket : public Component {
+class AnchorSocket : public Listed<AnchorSocket> {
 public:
     static constexpr Color LockedCol{1, 0.22f, 0.12f, 1};
-    static inline std::vector<Ref<AnchorSocket>> All; ///< the enabled ones; entries may have gone
-
     int socketIndex = 0;
     float attachRange = 8.5f, protectRadius = 4.4f;
     bool Unlocked = false;
@@ -31,7 +29,6 @@ public:
 
 protected:
     void Started() override;
-    void Enabled() override { All.push_back(this); }
     void Disabled() override;
     void Update() override;
 

@@ -59,13 +59,7 @@ void CodeShard::ResetCounts()
     ShardCount::Reset();
     LastCollectTime = -100;
 }
-
-void CodeShard::ResetStatics()
-{
-    Active.clear();
-    ResetCounts();
-}
-static const Hooks::Anew atLoad(CodeShard::ResetStatics);
+static const Hooks::Anew atLoad(CodeShard::ResetCounts);
 
 void CodeShard::Update()
 {

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Event.h"
+#include "engine/core/Listed.h"
 #include "game/campaign/FloatingPickup.h"
 
 #include <string>
@@ -11,12 +12,12 @@ class ScanTarget;
 
 /// A part of the kill code that opens gates and locks. Taking one also mends the hull. How many there are and were taken
 /// stands in `ShardCount`.
-class CodeShard : public FloatingPickup {
+class CodeShard : public Listed<CodeShard, FloatingPickup> {
 public:
     static constexpr Color Violet{0.2f, 0.88f, 1, 1}, Gold{1, 0.72f, 0.3f, 1};
 
-    static inline std::vector<Ref<CodeShard>> Active; ///< the enabled ones; entries may have gone
-    static inline float LastCollectTime = -100;       ///< game time
+    static constexpr auto& Active = All;
+    static inline float LastCollectTime = -100; ///< game time
     static inline Event<CodeShard&> Picked;
 
     float attractRange = 9, collectRange = 1.6f, hullRestore = 45;
@@ -25,11 +26,8 @@ public:
     static CodeShard* Spawn(SceneObject& parent, Vec3 position);
     static void ForgetLevel(const std::string& scene); ///< it is built anew: only what was taken from it still counts
     static void ResetCounts();
-    static void ResetStatics();
 
 protected:
-    void Enabled() override { Active.push_back(this); }
-    void Disabled() override { std::erase(Active, this); }
     void Update() override;
 
 private:

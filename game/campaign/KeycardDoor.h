@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/core/Component.h"
+#include "engine/core/Listed.h"
 #include "game/doors/DoorLeaf.h"
 #include "game/run/RunRecords.h"
 
@@ -12,9 +12,9 @@ class PlayerVitals;
 class ScanTarget;
 
 /// Opens for who holds the keycard of its colour, and stays open.
-class KeycardDoor : public Component {
+class KeycardDoor : public Listed<KeycardDoor> {
 public:
-    static inline std::vector<Ref<KeycardDoor>> Active; ///< the enabled ones; entries may have gone
+    static constexpr auto& Active = All;
 
     std::string doorId; ///< by which the run remembers it
     KeycardColor requiredColor = KeycardColor::Blue;
@@ -26,8 +26,6 @@ public:
     bool IsUnlocked() const { return unlocked; }
 
 protected:
-    void Enabled() override { Active.push_back(this); }
-    void Disabled() override { std::erase(Active, this); }
     void Update() override;
 
 private:

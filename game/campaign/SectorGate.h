@@ -1,6 +1,6 @@
 #pragma once
-#include "engine/core/Component.h"
 #include "engine/core/Event.h"
+#include "engine/core/Listed.h"
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 
@@ -21,10 +21,10 @@ class ScanTarget;
 inline bool UnlockAllDoorsForTesting = false; ///< for who tests levels: ways that the campaign opens are open
 
 /// A ring of light that carries who flies through it, nose first, into another level.
-class SectorGate : public Component {
+class SectorGate : public Listed<SectorGate> {
 public:
     static constexpr Color Locked{1, 0.08f, 0.05f, 1}, Open{0.18f, 0.88f, 1, 1}, DeactivatedColor{0.18f, 0.2f, 0.24f, 1};
-    static inline std::vector<Ref<SectorGate>> Active; ///< the enabled ones; entries may have gone
+    static constexpr auto& Active = All;
 
     std::string sceneName; ///< empty: leads nowhere
     std::string label;
@@ -56,8 +56,6 @@ public:
 
 protected:
     void Started() override;
-    void Enabled() override { Active.push_back(this); }
-    void Disabled() override { std::erase(Active, this); }
     void FixedUpdate() override;
     void Update() override;
 

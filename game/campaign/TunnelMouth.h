@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/core/Component.h"
+#include "engine/core/Listed.h"
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 
@@ -8,10 +8,8 @@
 namespace Korvane::Gameplay {
 
 /// The mouth of a tunnel, which the cockpit outlines while it can be seen. It faces outward.
-class TunnelMouth : public Component {
+class TunnelMouth : public Listed<TunnelMouth> {
 public:
-    static inline std::vector<Ref<TunnelMouth>> All; ///< the enabled ones; entries may have gone
-
     float halfWidth = 5, halfHeight = 5; ///< metres
 
     static TunnelMouth& Create(SceneObject& parent, Vec3 centre, Vec3 outward, float halfWidth, float halfHeight);
@@ -22,9 +20,6 @@ public:
     bool InSight(Vec3 from) const;
 
 protected:
-    void Enabled() override { All.push_back(this); }
-    void Disabled() override { std::erase(All, this); }
-
 private:
     float shown = 0, nextCheck = 0;
     bool inSight = false;

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Listed.h"
 #include "game/campaign/FloatingPickup.h"
 #include "game/run/RunRecords.h"
 
@@ -9,13 +10,11 @@ namespace Korvane::Gameplay {
 class ScanTarget;
 
 /// A weapon, upgrade or rack of missiles that lies in a level. How it looks is in WeaponPickupIcon.cpp.
-class WeaponPickup : public FloatingPickup {
+class WeaponPickup : public Listed<WeaponPickup, FloatingPickup> {
 public:
     static constexpr Color GunColor{0.25f, 0.8f, 1, 1}, UpgradeColor{1, 0.74f, 0.28f, 1}, MissileColor{1, 0.42f, 0.1f, 1};
     static constexpr float AttractRange = 10.5f, CollectRange = 1.9f;
     static constexpr float Radius = 0.7f, Apart = 1.8f; ///< free space that it is given, metres
-
-    static inline std::vector<Ref<WeaponPickup>> All; ///< the enabled ones; entries may have gone
 
     Weapons::Loot loot;
     std::string key;                      ///< claimed in the run when it is taken
@@ -31,8 +30,6 @@ public:
     static void PlaceCampaignLoot(SceneObject& root, Vec3 entrance);
 
 protected:
-    void Enabled() override { All.push_back(this); }
-    void Disabled() override { std::erase(All, this); }
     void Update() override;
 
 private:

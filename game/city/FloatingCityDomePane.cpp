@@ -46,7 +46,7 @@ void FloatingCityDomePane::HandleBlast(Vec3 a, Vec3 b, float radius)
     constexpr float AtOnce = 6, Speed = 45; // metres, and metres a second: a dome breaks from the hit outward
     const Vec3 hit = (a + b) * 0.5f;
     std::vector<std::pair<Ref<FloatingCityDomePane>, float>> struck; // first, as those that shatter leave the list
-    for (const auto& pane : all)
+    for (const auto& pane : All)
         if (const float away = DistanceToSegment(pane->Pose().Position(), a, b); away <= pane->hitRadius + radius)
             struck.emplace_back(pane, away);
     for (const auto& [pane, away] : struck)

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/Listed.h"
 #include "engine/core/SceneObject.h"
 #include "game/doors/DoorLeaf.h"
 #include "game/sectors/SectorManager.h"
@@ -13,10 +14,8 @@ class FacilityLight;
 
 /// A door that opens as the pilot comes near, and wakes what lies behind it. A jammed one hangs half open, twitches and spits
 /// sparks.
-class MultiSlidingDoor : public Component {
+class MultiSlidingDoor : public Listed<MultiSlidingDoor> {
 public:
-    static inline std::vector<Ref<MultiSlidingDoor>> All; ///< the enabled ones; entries may have gone
-
     float triggerRadius = 18;
     float openDuration = 0.75f; ///< seconds
     bool autoClose = true, IsJammed = false;
@@ -28,8 +27,6 @@ public:
     static void OpenNear(Vec3 pos, float radius);
 
 protected:
-    void Enabled() override { All.push_back(this); }
-    void Disabled() override { std::erase(All, this); }
     void Update() override;
 
 private:

@@ -147,7 +147,7 @@ void UlmecSpawnerBeacon::Started()
 
 void UlmecSpawnerBeacon::Disabled()
 {
-    std::erase(All, this);
+    Listed::Disabled();
     tellEnds = -1; // when it wakes again, it warns anew
     if (glowStart > 0 && HoldsAlarm() && world && world->SolidCount <= 0)
         Break(); // one blast took all of it

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/core/Component.h"
+#include "engine/core/Listed.h"
 #include "engine/core/Transform.h"
 #include "game/common/Korvane.h"
 #include "game/enemies/UlmecTier.h"
@@ -26,11 +26,9 @@ class VoxelDroneAI;
 /// A glowing panel on a wall out of which enemies come, once the pilot is near and an alarm is up, or he lingers. It warns for a
 /// second before each. Shooting its glow away ends it for the rest of the run; when the level's reactor falls, all go silent.
 /// The juggernaut comes and goes through it.
-class UlmecSpawnerBeacon : public Component, public Sandbox::ISectorGuard {
+class UlmecSpawnerBeacon : public Listed<UlmecSpawnerBeacon>, public Sandbox::ISectorGuard {
 public:
     enum class State { Idle, Active, Broken, Silenced };
-
-    static inline std::vector<Ref<UlmecSpawnerBeacon>> All; ///< the enabled ones; entries may have gone
 
     /// A panel of its own, centred on `pos`, its face along the turn's forward. Its lamp joins `alarmLamps`.
     static UlmecSpawnerBeacon& Create(SceneObject& parent, Vec3 pos, Quat rot, const Facility::AlarmLamps* alarmLamps = nullptr,
@@ -60,7 +58,6 @@ public:
 
 protected:
     void Started() override;
-    void Enabled() override { All.push_back(this); }
     void Disabled() override;
     void Update() override;
 

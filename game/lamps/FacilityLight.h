@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/core/Component.h"
+#include "engine/core/Listed.h"
 #include "engine/core/Math.h"
 #include "game/voxels/VoxelPalette.h"
 
@@ -17,11 +17,9 @@ namespace Korvane::Facility {
 
 /// Ties a lamp to the glowing cells that seem to give its light: it dims as they are shot away, and dies with sparks when too
 /// many are gone. On failing power it pulses, stutters and flickers. Stands on the object of its light.
-class FacilityLight : public Component {
+class FacilityLight : public Listed<FacilityLight> {
 public:
     static constexpr Vec3 DefaultHalfExtents{1.6f, 0.75f, 1.6f};
-    static inline std::vector<Ref<FacilityLight>> All; ///< the enabled ones; entries may have gone
-
     static FacilityLight* BindToWorld(Light* lamp, Voxels::VoxelWorld* world, Vec3 worldAnchor, float radius);
     /// Its fixture must stand already.
     void Bind(Voxels::VoxelWorld& shell, Vec3 worldAnchor, Vec3 searchHalfExtents = DefaultHalfExtents);
@@ -37,8 +35,6 @@ public:
 
 protected:
     void Started() override;
-    void Enabled() override { All.push_back(this); }
-    void Disabled() override { std::erase(All, this); }
     void Update() override;
 
 private:

@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/core/Component.h"
+#include "engine/core/Listed.h"
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 #include "game/pilot/HitKind.h"
@@ -15,10 +15,8 @@ namespace Korvane::Gameplay {
 class PlayerVitals;
 
 /// A craft that enemies hunt: the pilot's own, and in a match those of the others, which shots can hit.
-class PilotTarget : public Component {
+class PilotTarget : public Listed<PilotTarget> {
 public:
-    static inline std::vector<Ref<PilotTarget>> All; ///< the enabled ones
-
     Ref<PlayerVitals> vitals; ///< none on another pilot's craft
     Ref<SweptBody> body;
 
@@ -29,10 +27,6 @@ public:
     virtual void TakeHit(HitKind, float /*harm*/, Vec3 /*from*/) {}
 
     static PilotTarget* Nearest(Vec3 from); ///< among those alive, or none
-
-protected:
-    void Enabled() override { All.push_back(this); }
-    void Disabled() override { std::erase(All, this); }
 };
 
 } // namespace Korvane::Gameplay

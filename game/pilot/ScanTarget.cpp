@@ -6,8 +6,6 @@
 
 namespace Korvane::Gameplay {
 
-std::vector<Ref<ScanTarget>> ScanTarget::All;
-
 ScanTarget& ScanTarget::Create(SceneObject& parent, Vec3 position, ScanKind kind, const std::string& label)
 {
     SceneObject& marker = SceneObject::Create("Scan Target: " + label, parent);
@@ -37,9 +35,6 @@ float ScanTarget::MarkerAlpha(float reveal) const
     const float out = Clamp01((reveal - shown) / FadeOut);
     return RevealedAt == steadyAt ? out : out * Clamp01(shown / FadeIn + AtOnce);
 }
-
-void ScanTarget::Enabled() { All.push_back(this); }
-void ScanTarget::Disabled() { std::erase(All, this); }
 
 void ScanTarget::WatchBarrier(Voxels::VoxelWorld& world, float radius, float breachedFraction)
 {

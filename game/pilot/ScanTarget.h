@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/core/Component.h"
+#include "engine/core/Listed.h"
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 
@@ -15,10 +15,8 @@ namespace Korvane::Gameplay {
 enum class ScanKind { WeakWall, Vault, Enemy, Objective, Exit };
 
 /// Marks a point of interest with a kind and a label. The scanner reveals it, the cockpit draws it.
-class ScanTarget : public Component {
+class ScanTarget : public Listed<ScanTarget> {
 public:
-    static std::vector<Ref<ScanTarget>> All; ///< the enabled ones; entries may have gone
-
     ScanKind kind = ScanKind::WeakWall;
     std::string label;
     Vec3 offset{0};
@@ -39,8 +37,6 @@ public:
     Vec3 Standing() const;
 
 protected:
-    void Enabled() override;
-    void Disabled() override;
     void Update() override;
 
 private:
