@@ -282,7 +282,7 @@ TEST(Render, WritesScreenshots)
     EXPECT_GT(picture.At(160, 90)[1], 200);
     EXPECT_LT(picture.At(10, 10)[1], 20);
     std::filesystem::remove(path);
-    EXPECT_FALSE(App::Screenshot("/nowhere/at/all.png"));
+    EXPECT_FALSE(App::Screenshot("/dev/null/all.png"));
 }
 
 TEST(Particles, BounceOffWhatIsSolidAndDie)
