@@ -40,7 +40,7 @@ int Play(const Korvane::CommandLine& line)
     options.frameSeconds = line.picture.empty() ? 0 : 1.0f / 60; // pictures repeat, however long a frame takes here
     options.scale = line.picture.empty() || line.scale > 0 ? line.scale : 1;
     options.settingsFile =
-        options.headless || line.planet || line.sector ? "" : SettingsFile(); // the campaign that is stored stays
+        options.headless || line.planet || line.sector || line.seed ? "" : SettingsFile(); // the campaign that is stored stays
     options.arguments = line.all;
     Korvane::Controls::Pad::OnPhone = line.touch || Window::IsOnPhone();
     App::Start(options);

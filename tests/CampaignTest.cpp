@@ -1,6 +1,7 @@
 #include "engine/core/Scenes.h"
 #include "engine/core/Settings.h"
 #include "engine/core/Time.h"
+#include "game/campaign/CodeShard.h"
 #include "game/campaign/DroneWreck.h"
 #include "game/campaign/FacilityKeycard.h"
 #include "game/campaign/KeycardDoor.h"
@@ -8,8 +9,10 @@
 #include "game/campaign/MissionController.h"
 #include "game/campaign/PedestalContainmentLock.h"
 #include "game/campaign/SectorGate.h"
+#include "game/campaign/ShieldSpark.h"
 #include "game/campaign/WeaponPickup.h"
 #include "game/common/Focus.h"
+#include "game/enemies/HiveMotherBoss.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/pilot/ScanTarget.h"
@@ -65,6 +68,57 @@ protected:
         play.Frames(4);
         ASSERT_EQ(Scenes::Active(), scene);
     }
+    /// Out of its cage.
+    KeycardColor TakeCard()
+    {
+        const FacilityKeycard* card = FacilityKeycard::Active.front().Get();
+        const KeycardColor color = card->color;
+        PutAt(card->Pose().Position() + Vec3{0, 0, 1.5f});
+        play.Seconds(0.5f);
+        EXPECT_FALSE(run.keycards.contains(color)) << "it is caged";
+        for (const ScanTarget* target : Level().AllInChildren<ScanTarget>())
+            if (target->label == "CONTAINMENT PEDESTAL" && glm::distance(target->Position(), Pilot().Pose().Position()) < 12)
+                Voxels::VoxelWorld::CarveAll(target->Position(), 1.5f, {});
+        play.Seconds(0.5f);
+        EXPECT_TRUE(run.keycards.contains(color));
+        return color;
+    }
+    KeycardDoor& DoorOf(KeycardColor color) const
+    {
+        return **std::ranges::find(KeycardDoor::Active, color, [](const auto& door) { return door->requiredColor; });
+    }
+    void OpenDoor(KeycardColor color)
+    {
+        PutAt(DoorOf(color).Pose().Position() + Vec3{0, 0, 2});
+        play.Seconds(0.7f);
+        EXPECT_TRUE(DoorOf(color).IsUnlocked());
+    }
+    /// All that a pilot can find there.
+    std::multiset<std::string> Left() const
+    {
+        std::multiset<std::string> all{fmt::format("{} shards", ShardCount::Collected)};
+        const auto add = [&](const std::string& what, Vec3 at) {
+            all.insert(fmt::format("{} at {} {} {}", what, Round(at.x), Round(at.y), Round(at.z)));
+        };
+        for (const ScanTarget* target : Level().AllInChildren<ScanTarget>(true))
+            if (target->IsEnabled())
+                add(target->label, target->kind == ScanKind::Enemy ? Zero : target->Position()); // those fly about
+        for (const ShieldSpark* spark : Level().AllInChildren<ShieldSpark>(true))
+            add("SPARK", spark->Pose().Position());
+        return all;
+    }
+    /// The machine fails, and the pilot starts the game again.
+    void StartAgain()
+    {
+        constexpr float StoredBy = 1.1f; // seconds
+        const auto stored = [] { return Settings::GetString("Korvane.Campaign.Run"); };
+        play.Seconds(StoredBy);
+        const std::string left = stored();
+        EXPECT_TRUE(run.LoadDestructionProgress());
+        Enter("CampaignHub");
+        play.Seconds(StoredBy);
+        EXPECT_EQ(stored(), left) << "who only looks in stores nothing over what another copy of the game has";
+    }
     void BlowCore()
     {
         auto* core = Level().GetInChildren<ReactorCore>(true);
@@ -91,25 +145,11 @@ TEST_F(Campaign, ASectorIsFlownFromTheHubBackToTheHub)
     const int shards = ShardCount::Total();
     EXPECT_GT(shards, 0);
 
-    FacilityKeycard* card = FacilityKeycard::Active.front().Get();
-    const KeycardColor color = card->color;
-    PutAt(card->Pose().Position() + Vec3{0, 0, 1.5f});
-    play.Seconds(0.5f);
-    EXPECT_FALSE(run.keycards.contains(color)) << "it is caged";
-    for (const ScanTarget* target : Level().AllInChildren<ScanTarget>())
-        if (target->label == "CONTAINMENT PEDESTAL" && glm::distance(target->Position(), Pilot().Pose().Position()) < 12)
-            Voxels::VoxelWorld::CarveAll(target->Position(), 1.5f, {});
-    play.Seconds(0.5f);
-    EXPECT_TRUE(run.keycards.contains(color));
-    const auto doorOf = [&] {
-        return std::ranges::find(KeycardDoor::Active, color, [](const auto& door) { return door->requiredColor; })->Get();
-    };
-    PutAt(doorOf()->Pose().Position() + Vec3{0, 0, 2});
-    play.Seconds(0.7f);
-    EXPECT_TRUE(doorOf()->IsUnlocked());
+    const KeycardColor color = TakeCard();
+    OpenDoor(color);
 
     Enter("CampaignFacility");
-    EXPECT_TRUE(doorOf()->IsUnlocked());
+    EXPECT_TRUE(DoorOf(color).IsUnlocked());
     EXPECT_EQ(FacilityKeycard::Active.size(), 2u);
     EXPECT_EQ(Level().AllInChildren<PedestalContainmentLock>(true).size(), 2u);
     EXPECT_EQ(ShardCount::Total(), shards) << "no further ones, only the same again";
@@ -133,6 +173,66 @@ TEST_F(Campaign, ASectorIsFlownFromTheHubBackToTheHub)
     EXPECT_EQ(Scenes::Active(), "CampaignHub");
     EXPECT_EQ(run.LastBanner, "PLANET 01 · SECTOR 01 CLEARED · SECTOR 02 UNLOCKED");
     EXPECT_EQ(Settings::GetInt("Korvane.Campaign.HighestUnlockedSector"), 2);
+}
+
+TEST_F(Campaign, GoesOnWhereThePilotQuit)
+{
+    Enter("CampaignFacility");
+    const size_t whole = Left().size();
+    OpenDoor(TakeCard());
+    TakeCard();
+    PutAt(CodeShard::Active.front()->Pose().Position());
+    PutAt(WeaponPickup::All.front()->Pose().Position());
+    Voxels::VoxelWorld::CarveAll(VoxelDroneAI::Active.front()->Center(), 2, {});
+    play.Seconds(2);
+    FindFirst<Weapons::LaserWeapon>()->Missiles = 30;
+    Enter("CampaignHub");
+    Enter("CampaignFacility");
+    const auto visited = Left();
+    StartAgain();
+    Enter("CampaignFacility");
+    EXPECT_EQ(Left(), visited) << "as after any visit to the hub";
+    EXPECT_EQ(run.keycards.size(), 2u);
+    EXPECT_GE(ShardCount::Collected, 1);
+    EXPECT_GE(run.killedEnemies.size(), 1u);
+    EXPECT_GE(run.claimed.size(), 1u);
+    EXPECT_EQ(FindFirst<Weapons::LaserWeapon>()->Missiles, 30);
+    EXPECT_LT(visited.size() + 5, whole);
+}
+
+TEST_F(Campaign, ASectorIsWonOverManyEvenings)
+{
+    Enter("CampaignFacility");
+    BlowCore();
+    StartAgain();
+    FlyThroughGate("CampaignFacility", -1);
+    FlyThroughGate("CampaignGauntlet", 1);
+    FlyThroughGate("CampaignFusionCore", 1);
+
+    VaultPilot vault(play);
+    ASSERT_TRUE(vault.TakeKey(AnchorKey::Active.front()) && vault.KillWarden() && vault.CutClamp());
+
+    Enter("CampaignHive");
+    ASSERT_TRUE(VaultPilot(play).Kill(HiveMotherBoss::Active->Object().Get<VoxelDroneAI>()));
+    StartAgain(); // before anyone takes her key
+    Enter("CampaignHive");
+    ASSERT_EQ(AnchorKey::Active.size(), 1u);
+    ASSERT_TRUE(VaultPilot(play).TakeKey(AnchorKey::Active.front()));
+
+    Enter("CampaignFusionCore");
+    EXPECT_EQ(AnchorKey::Active.size(), 2u) << "nobody gets one twice";
+    EXPECT_EQ(FusionCoreSever::Current->ClampsIntact(), 3);
+    EXPECT_TRUE(FusionCoreBoss::Alive.empty());
+    run.anchorKeysHeld = {1, 2, 3};
+    VaultPilot again(play);
+    ASSERT_TRUE(again.CutClamp() && again.CutClamp() && again.CutClamp());
+    StartAgain(); // while the core falls
+    Enter("CampaignFusionCore");
+    VaultPilot winner(play);
+    ASSERT_TRUE(winner.WaitForFall() && winner.LeaveByCode());
+    StartAgain();
+    EXPECT_EQ(run.completedSectors, (InOrder<int>{1}));
+    EXPECT_TRUE(run.defeatedBosses.empty() && run.severedClampCells.empty()) << "who flies in again finds it new";
 }
 
 TEST_F(Campaign, WeaponsOfALostDroneWaitWhereItFell)

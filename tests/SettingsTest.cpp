@@ -192,5 +192,29 @@ TEST_F(SettingsFile, NeverPutsOlderProgressOverNewer)
         const Settings::Together unchanged("Count");
     }
     Settings::SetInt("Volume", 6);
+    Settings::Open(file);
     EXPECT_EQ(Settings::GetInt("Count"), count) << "nothing of it was stored";
+}
+
+TEST_F(SettingsFile, HoldsNobodyUpWhoFlies)
+{
+    const auto store = [](int planet) {
+        const Settings::Together whole("Count", Settings::When::Soon);
+        Settings::SetInt("Planet", planet);
+    };
+    Settings::Open(file);
+    const int errors = Log::Count(Log::Level::Error);
+    {
+        OtherCopy other(file);
+        other.Does("BEGIN IMMEDIATE");
+        store(1);
+        store(2);
+    }
+    store(3);
+    Settings::SetInt("Volume", 5);
+    EXPECT_EQ(Log::Count(Log::Level::Error), errors) << "each has waited for the file, and for the one before";
+    Settings::Open(file);
+    EXPECT_EQ(Settings::GetInt("Planet"), 3);
+    EXPECT_EQ(Settings::GetInt("Volume"), 5);
+    EXPECT_EQ(Settings::GetInt("Count"), 3);
 }

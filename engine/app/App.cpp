@@ -166,6 +166,7 @@ void Stop()
     running = false;
     Stage::The().Clear(true);
     Hooks::RunQuitHooks();
+    Settings::Finish(); // before drivers close, of which some crash
     PhysicsWorld::The().Clear();
     InputDevices::Close();
     AudioDevice::Close();

@@ -3,10 +3,12 @@
 #include "engine/core/Log.h"
 
 #include <filesystem>
+#include <future>
 #include <map>
 #include <memory>
 #include <sqlite3.h>
 #include <stdexcept>
+#include <utility>
 #include <variant>
 
 namespace Engine::Settings {
@@ -22,12 +24,30 @@ using Statement = std::unique_ptr<sqlite3_stmt, Closer>;
 using Value = std::variant<std::monostate, int, float, std::string>; ///< the first: deleted
 using Values = std::map<std::string, Value, std::less<>>;
 
+/// What the store lacks. It goes there as a whole, or waits for the next time.
+struct Changes {
+    Values values;
+    std::string counted; ///< the key that counts how often they were stored
+
+    /// What is newer stays.
+    void Add(Changes&& earlier)
+    {
+        values.merge(earlier.values);
+        if (counted.empty())
+            counted = std::move(earlier.counted);
+    }
+};
+
+Values values;    ///< what this copy of the game goes by
+Changes changes;  ///< of them, what nobody stores yet
+int together = 0; ///< how many `Together` are open
+
+// Whoever stores has these alone: each begins when the one before is done.
 Base store;          ///< none while nothing is stored
-Values values;       ///< what this copy of the game goes by
-Values changes;      ///< of them, what the store lacks
-std::string counted; ///< the key that counts how often what changed was stored
-int together = 0;    ///< how many `Together` are open
+Values known;        ///< what the file said when it was opened; of numbers that count, what it says now
 std::string trouble; ///< why nothing could be stored lately, as the log tells it
+
+std::future<Changes> storing; ///< answers with what could not be stored. Last here, so that the rest outlives it
 
 // Milliseconds for another running copy to finish writing: while the game starts, and while it is played.
 constexpr int LongestWait = 2000, LongestHitch = 250;
@@ -114,7 +134,7 @@ void OpenBase(const std::string& path)
     const Statement check = Prepare(base, "PRAGMA integrity_check(1)");
     if (Step(check) && TextOf(check, 0) != "ok")
         throw Failure(base, SQLITE_CORRUPT);
-    values = Read(base);
+    known = values = Read(base);
     sqlite3_busy_timeout(base, LongestHitch);
 }
 
@@ -132,28 +152,30 @@ void ReadOnly(const std::string& path)
     store.reset();
 }
 
-/// What changed goes to the file in one piece, or waits for the next time.
-void Store()
+/// Answers with what waits for the next time.
+Changes Store(Changes what)
 {
-    if (!store || changes.empty())
-        return counted.clear();
+    if (!store || what.values.empty())
+        return {};
     std::string why;
     try {
         Run(store.get(), "PRAGMA journal_mode=WAL; BEGIN IMMEDIATE;"
                          "CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value) WITHOUT ROWID");
-        if (!counted.empty()) {
-            if (Read(store.get())[counted] != values[counted]) {
-                changes.clear();
+        if (!what.counted.empty()) {
+            const Value count = Read(store.get())[what.counted];
+            if (count != known[what.counted]) {
+                what = {};
                 throw std::runtime_error("another copy of the game has stored newer ones");
             }
-            changes[counted] = GetInt(counted) + 1;
+            const int* number = std::get_if<int>(&count);
+            what.values[what.counted] = number ? *number + 1 : 1;
         }
-        for (const auto& [key, value] : changes)
+        for (const auto& [key, value] : what.values)
             Write(key, value);
         Run(store.get(), "COMMIT");
-        for (auto& [key, value] : changes)
-            values[key] = value;
-        changes.clear();
+        if (!what.counted.empty())
+            known[what.counted] = what.values[what.counted];
+        what = {};
     } catch (const std::runtime_error& failure) {
         why = failure.what();
         sqlite3_exec(store.get(), "ROLLBACK", nullptr, nullptr, nullptr);
@@ -161,15 +183,26 @@ void Store()
             Log::Error("Settings cannot be stored: {}. They last until the game ends.", why);
     }
     trouble = why;
-    if (changes.empty())
-        counted.clear();
+    return what;
+}
+
+void StoreChanges(When when)
+{
+    const auto policy = when == When::Soon ? std::launch::async | std::launch::deferred : std::launch::deferred;
+    storing = std::async(policy, [earlier = std::move(storing), what = std::exchange(changes, {})]() mutable {
+        if (earlier.valid())
+            what.Add(earlier.get());
+        return Store(std::move(what));
+    });
+    if (when == When::Now)
+        Finish();
 }
 
 void Set(std::string_view key, Value value)
 {
-    values[std::string(key)] = changes[std::string(key)] = std::move(value);
+    values[std::string(key)] = changes.values[std::string(key)] = std::move(value);
     if (!together)
-        Store();
+        StoreChanges(When::Now);
 }
 
 template <class Kind> Kind Get(std::string_view key, Kind fallback)
@@ -212,11 +245,17 @@ void Open(const std::string& path)
 
 void OpenInMemory()
 {
+    Finish();
     store.reset();
     values.clear();
-    changes.clear();
-    counted.clear();
+    changes = {};
     trouble.clear();
+}
+
+void Finish()
+{
+    if (storing.valid())
+        changes.Add(storing.get());
 }
 
 int GetInt(std::string_view key, int fallback) { return Get(key, fallback); }
@@ -237,16 +276,16 @@ bool Has(std::string_view key)
 }
 void Delete(std::string_view key) { Set(key, {}); }
 
-Together::Together(std::string_view count)
+Together::Together(std::string_view count, When when) : when(when)
 {
     ++together;
     if (!count.empty())
-        counted = count;
+        changes.counted = count;
 }
 Together::~Together()
 {
     if (--together == 0)
-        Store();
+        StoreChanges(when);
 }
 
 } // namespace Engine::Settings

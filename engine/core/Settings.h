@@ -10,6 +10,7 @@ namespace Engine::Settings {
 /// Uses this file from now on. A file that cannot be read is set aside under a new name, never overwritten.
 void Open(const std::string& path);
 void OpenInMemory(); ///< for tests: nothing is stored
+void Finish();       ///< waits for what is stored `Soon`
 
 // What was stored as another kind reads as the fallback.
 int GetInt(std::string_view key, int fallback = 0);
@@ -21,14 +22,20 @@ void SetString(std::string_view key, std::string_view value);
 bool Has(std::string_view key);
 void Delete(std::string_view key);
 
+/// A disk may take longer than a picture: while the game is flown, another thread waits for it.
+enum class When { Now, Soon };
+
 /// What is changed while one is open is stored as a whole or not at all.
 class Together {
 public:
     /// `count` is the key of a number that goes up by one each time. Once another copy of the game has stored under it since
     /// this one read or stored it last, nothing is stored any more: what that copy stored is newer.
-    explicit Together(std::string_view count = {});
+    explicit Together(std::string_view count = {}, When when = When::Now);
     ~Together();
     Together(const Together&) = delete;
+
+private:
+    When when;
 };
 
 } // namespace Engine::Settings

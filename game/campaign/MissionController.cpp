@@ -183,25 +183,22 @@ Routine MissionController::WakeAtHub()
     co_await RealSeconds(4.8f);
     while (Focus::InMenu())
         co_await NextFrame();
-    CampaignRunState& run = CampaignRunState::Ensure();
-    run.ClearSceneCombatState(Scenes::Active());     // of what fell and died since
-    run.Notify(run.LastBanner, run.LastBannerColor); // nobody could read it yet
-    CampaignRunState::EnterHub();
+    ReturnToHub();
 }
 
 Routine MissionController::ReturnToHubSoon()
 {
     co_await Seconds(3);
-    ReturnToHubAfterVictory();
+    ReturnToHub();
 }
 
-void MissionController::ReturnToHubAfterVictory()
+/// The sector was finished before.
+void MissionController::ReturnToHub()
 {
     CampaignRunState& run = CampaignRunState::Ensure();
-    if (!run.Active)
-        return;
-    run.Notify("FUSION CORE NEUTRALIZED · RETURNING TO DROP-SHIP HUB", Colors::Safe);
-    run.CompleteCurrentSectorAndReturnToHub(vitals ? &vitals->Object() : nullptr);
+    run.ClearSceneCombatState(Scenes::Active());     // of what fell and died since
+    run.Notify(run.LastBanner, run.LastBannerColor); // nobody could read it yet
+    CampaignRunState::EnterHub();
 }
 
 void MissionController::Finish(Phase phase, const std::string& reason)
@@ -213,12 +210,19 @@ void MissionController::Finish(Phase phase, const std::string& reason)
     EndAlarm(won);
     if (won && vitals)
         vitals->Spared = true;
-    if (!won || Scenes::Active() != FusionCore)
-        return;
-    if (WonByStabilizing)
-        Run(ReturnToHubSoon());
-    else
-        ReturnToHubAfterVictory();
+    if (auto* run = CampaignRunState::Instance(); won && run && run->Active)
+        FinishLevel(*run);
+}
+
+void MissionController::FinishLevel(CampaignRunState& run)
+{
+    SceneObject* pilot = vitals ? &vitals->Object() : nullptr;
+    if (Scenes::Active() != FusionCore)
+        return run.ClearSceneCombatState(Scenes::Active()); // it belongs to no sector: whoever comes again finds it new
+    if (!WonByStabilizing)
+        return run.CompleteCurrentSectorAndReturnToHub(pilot);
+    run.PrepareVictoryReturn(pilot); // now, or who quits meanwhile would have lost it
+    Run(ReturnToHubSoon());
 }
 
 // ---- What others read -----------------------------------------------------------------------------------------------

@@ -13,6 +13,7 @@ class AudioSource;
 
 namespace Korvane::Gameplay {
 
+class CampaignRunState;
 class ExitPortal;
 class PlayerVitals;
 class ReactorCore;
@@ -66,8 +67,9 @@ private:
     void LoseSignal();
     Routine WakeAtHub();
     Routine ReturnToHubSoon();
-    void ReturnToHubAfterVictory();
+    void ReturnToHub();
     void Finish(Phase phase, const std::string& reason);
+    void FinishLevel(CampaignRunState& run);
     // The alarm
     void BeginAlarm();
     void PulseAlarm();

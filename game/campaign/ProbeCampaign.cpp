@@ -18,6 +18,7 @@ void ProbeCampaign::Neutralize(const std::string& sector)
 {
     if (sector.empty())
         return;
+    const Settings::Together inFlight({}, Settings::When::Soon);
     Settings::SetInt(KeyOf(sector), 1);
     LastSector = sector;
     LastNeutralizedTime = Time::Now();

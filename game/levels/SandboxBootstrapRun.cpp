@@ -152,6 +152,8 @@ void SandboxBootstrap::Restart(int newSeed, bool isMission)
     if (player)
         if (auto* vitals = player->Get<PlayerVitals>())
             vitals->ResetVitals();
+    if (IsCampaign())
+        CampaignRunState::Ensure().SnapshotFromPlayer(player.Get());
 }
 
 void SandboxBootstrap::RestartLevel(int newSeed, bool isMission)

@@ -41,11 +41,23 @@ void CampaignRunState::Created()
         ResetCampaign(); // that expedition has failed, even if the pilot left the game before reading so
 }
 
-/// The program ends: whoever leaves in the middle of a sector keeps what the pilot has found there.
+/// Whatever the pilot does is stored a moment later. To quit, or to have the machine fail, is to fly home.
+void CampaignRunState::LateUpdate()
+{
+    constexpr float Moment = 1; // seconds
+    if (IsSetAside())
+        return;
+    SnapshotFromPlayer(flown.Get());
+    if (Time::Unscaled() < nextSave)
+        return;
+    nextSave = Time::Unscaled() + Moment;
+    SaveChanges();
+}
+
 void CampaignRunState::Disabled()
 {
-    if (instance == this && HasUnsaved())
-        SaveDestructionProgress();
+    if (instance == this)
+        SaveChanges();
 }
 
 void CampaignRunState::ResetStatics() { instance = nullptr; }
@@ -149,9 +161,9 @@ void CampaignRunState::FinishSector()
         banner = fmt::format("PLANET {:02} · SECTOR {:02} CLEARED · SECTOR {:02} UNLOCKED", currentPlanet, activeSector,
                              highestUnlockedSector);
     }
-    SaveDestructionProgress();
     Notify(banner, Colors::Safe);
     PrepareHubArrival();
+    SaveDestructionProgress();
 }
 
 void CampaignRunState::PrepareHubArrival()

@@ -107,13 +107,14 @@ public:
     // ---- Stored progress --------------------------------------------------------------------------------------------
     void SaveDestructionProgress() const;
     bool LoadDestructionProgress(); ///< false when there is none
-    bool HasUnsaved() const;
 
 protected:
     void Created() override;
+    void LateUpdate() override;
     void Disabled() override;
 
 private:
+    void SaveChanges() const;
     void OnDroneLost(PlayerVitals& vitals);
     void ClearSectorTransientState();
     void PrepareHubArrival();
@@ -123,6 +124,7 @@ private:
 
     std::optional<CampaignRun> aside;
     std::set<std::string> shardsAside; ///< those that are known
+    float nextSave = 0;
 };
 
 } // namespace Korvane::Gameplay

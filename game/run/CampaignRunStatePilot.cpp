@@ -12,9 +12,10 @@ namespace Korvane::Gameplay {
 
 void CampaignRunState::SnapshotFromPlayer(SceneObject* player)
 {
-    if (!player)
+    const auto* vitals = player ? player->Get<PlayerVitals>() : nullptr;
+    if (!player || (vitals && vitals->Dead())) // the next drone is ready, and its own
         return;
-    if (const auto* vitals = player->Get<PlayerVitals>()) {
+    if (vitals) {
         hull = vitals->Hull;
         shield = vitals->Shield;
         hullHits.clear();
@@ -25,6 +26,7 @@ void CampaignRunState::SnapshotFromPlayer(SceneObject* player)
         weaponMode = weapon->ModeNumber();
     }
     hasVitalsSnapshot = true;
+    flown = player;
     shardsCollected = std::max(shardsCollected, ShardCount::Collected);
 }
 
@@ -38,6 +40,7 @@ void CampaignRunState::ApplyToPlayer(SceneObject* player)
     }
     if (auto* weapon = hasVitalsSnapshot ? player->GetInChildren<IArmament>(true) : nullptr)
         weapon->SetMissilesAndMode(missiles, weaponMode);
+    flown = player;
     ShardCount::Collected = std::max(0, shardsCollected);
 }
 
@@ -61,6 +64,8 @@ void CampaignRunState::SaveCheckpointHere(SceneObject* player, const std::string
 void CampaignRunState::ConsumeDroneLife()
 {
     dronesLost = std::min(dronesLost + 1, TotalDropshipDrones);
+    RefillDrone();
+    missiles = FreshMissiles; // what the lost one had lies in its wreck
     SaveDestructionProgress();
 }
 
@@ -82,12 +87,11 @@ void CampaignRunState::RefillDrone()
     shield = fresh.shield;
     hullHits.clear(); // another drone has no scars yet
     hasVitalsSnapshot = true;
+    flown = nullptr;
 }
 
 void CampaignRunState::RespawnAtCheckpoint()
 {
-    RefillDrone();
-    missiles = FreshMissiles;
     pendingSpawnId = "__checkpoint__";
     Notify(fmt::format("FRESH DRONE DEPLOYED · {}/{} ON DROPSHIP", DronesRemaining(), TotalDropshipDrones), Colors::Safe);
     EnterLevel(checkpointScene.empty() ? Scenes::Active() : checkpointScene);

@@ -1,6 +1,7 @@
 #include "game/run/CampaignRunState.h"
 
 #include "engine/core/Settings.h"
+#include "game/run/ShardCount.h"
 #include "game/run/StoredRun.h"
 
 #include <charconv>
@@ -45,7 +46,7 @@ void CampaignRunState::SaveDestructionProgress() const
 {
     if (IsSetAside())
         return;
-    const Settings::Together whole(TimesStored);
+    const Settings::Together whole(TimesStored, Settings::When::Soon);
     Settings::SetInt(PrefCurrentPlanet, currentPlanet);
     Settings::SetInt(PrefHighestSector, highestUnlockedSector);
     Settings::SetInt(PrefDronesLost, dronesLost);
@@ -54,7 +55,11 @@ void CampaignRunState::SaveDestructionProgress() const
     Settings::SetString(PrefRun, StoredRun::Write(*this));
 }
 
-bool CampaignRunState::HasUnsaved() const { return Settings::GetString(PrefRun) != StoredRun::Write(*this); }
+void CampaignRunState::SaveChanges() const
+{
+    if (Settings::GetString(PrefRun) != StoredRun::Write(*this))
+        SaveDestructionProgress();
+}
 
 bool CampaignRunState::LoadDestructionProgress()
 {
@@ -67,6 +72,8 @@ bool CampaignRunState::LoadDestructionProgress()
     LoadIntSet(PrefCompletedPlanets, completedPlanets);
     LoadIntSet(PrefCompletedSectors, completedSectors);
     StoredRun::Read(Settings::GetString(PrefRun), *this);
+    ShardCount::Known = collectedIds;
+    ShardCount::Collected = shardsCollected = static_cast<int>(collectedIds.size());
     return true;
 }
 

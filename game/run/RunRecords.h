@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Math.h"
+#include "engine/core/Ref.h"
 #include "game/common/InOrder.h"
 #include "game/pilot/Arsenal.h"
 #include "game/pilot/PlayerVitals.h"
@@ -72,10 +73,11 @@ struct LootLedger {
     std::map<std::string, Weapons::Loot> rolledLoot, rolledArmory;
 };
 
-/// The pilot's craft on its way from one scene to the next.
+/// The pilot's craft: as it flies, and on its way from one scene to the next.
 struct CraftSnapshot {
     static constexpr int FreshMissiles = 3;
 
+    Ref<SceneObject> flown; ///< the rest follows it; none on the way
     bool hasVitalsSnapshot = false;
     float hull = 270, shield = 100;
     std::vector<HitMark> hullHits; ///< scars of the hull, which no shield mends
