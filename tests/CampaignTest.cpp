@@ -243,9 +243,11 @@ TEST_F(Campaign, WeaponsOfALostDroneWaitWhereItFell)
     VaultPilot pilot(play);
     ASSERT_TRUE(pilot.KillWarden() && pilot.CutClamp() && pilot.CutClamp());
     run.arsenal.Quad = true;
+    FindFirst<Weapons::LaserWeapon>()->Missiles = 30;
     const Vec3 fell = arrival + Vec3{0, 0, 9};
     PutAt(fell);
     Pilot().TakeDamage(9999, Zero);
+    run.SnapshotFromPlayer(&Pilot().Object()); // as when a boss falls after the pilot
     play.Hold(Key::R, 0.1f);
     play.Frames(4);
     EXPECT_FALSE(run.arsenal.Quad);
@@ -254,6 +256,7 @@ TEST_F(Campaign, WeaponsOfALostDroneWaitWhereItFell)
     PutAt(fell);
     play.Frames(2);
     EXPECT_TRUE(run.arsenal.Quad);
+    EXPECT_EQ(FindFirst<Weapons::LaserWeapon>()->Missiles, 33);
 
     BlowCore();
     play.Seconds(MissionController::Current()->EscapeTimeLeft() + 0.1f);
@@ -271,6 +274,7 @@ TEST_F(Campaign, WeaponsOfALostDroneWaitWhereItFell)
     EXPECT_EQ(run.LastBanner, "SIGNAL LOST · SECTOR CLEARED · WEAPONS AT FUSION DOOR · 52 DRONES LEFT");
     EXPECT_TRUE(run.completedSectors.contains(1));
     EXPECT_FALSE(run.arsenal.Quad);
+    EXPECT_EQ(FindFirst<Weapons::LaserWeapon>()->Missiles, 5) << "nobody has them twice";
     Enter("CampaignFusionCore");
     const DroneWreck* wreck = DroneWreck::Nearest(Zero);
     ASSERT_TRUE(wreck) << "they lie at the door";

@@ -185,6 +185,7 @@ TEST_F(FloatingCity, RemembersWhatIsDoneAfterADeath)
 /// The portal completes the mission at the very gate, which must not shut before the pilot has reached it.
 TEST_F(FloatingCity, LeadsHomeThroughItsPortal)
 {
+    PurgeAll();
     Chain().baseReactorCore->Detonate(Zero);
     MoveTo({0, -52, -16}, Back);
     bool completed = false;
@@ -196,6 +197,7 @@ TEST_F(FloatingCity, LeadsHomeThroughItsPortal)
     }
     EXPECT_TRUE(completed);
     EXPECT_EQ(Scenes::Active(), "CampaignHub");
+    EXPECT_TRUE(CampaignRunState::Instance()->destroyedSpawners.empty()) << "whoever comes another evening frees it anew";
 }
 
 namespace {

@@ -307,6 +307,9 @@ TEST(Level, ShiftEndsACampaignOnlyWhenAskedTwice)
     level.play.Seconds(1);
     level.Press(Key::F5, Key::LeftShift);
     EXPECT_EQ(run.highestUnlockedSector, 1);
+    level.Pilot().TakeDamage(200, Zero);
+    level.play.Frame();
+    EXPECT_EQ(run.hull, 170) << "the new expedition's craft is the one that flies";
 }
 
 TEST(Level, ASeedThatGivesNoLevelIsPassedOver)

@@ -183,22 +183,25 @@ Routine MissionController::WakeAtHub()
     co_await RealSeconds(4.8f);
     while (Focus::InMenu())
         co_await NextFrame();
-    ReturnToHub();
+    CampaignRunState& run = CampaignRunState::Ensure();
+    run.ClearSceneCombatState(Scenes::Active());     // of what fell and died since
+    run.Notify(run.LastBanner, run.LastBannerColor); // nobody could read it yet
+    CampaignRunState::EnterHub();
 }
 
 Routine MissionController::ReturnToHubSoon()
 {
     co_await Seconds(3);
-    ReturnToHub();
+    ReturnToHubAfterVictory();
 }
 
-/// The sector was finished before.
-void MissionController::ReturnToHub()
+void MissionController::ReturnToHubAfterVictory()
 {
     CampaignRunState& run = CampaignRunState::Ensure();
-    run.ClearSceneCombatState(Scenes::Active());     // of what fell and died since
-    run.Notify(run.LastBanner, run.LastBannerColor); // nobody could read it yet
-    CampaignRunState::EnterHub();
+    if (!run.Active)
+        return;
+    run.Notify("FUSION CORE NEUTRALIZED · RETURNING TO DROP-SHIP HUB", Colors::Safe);
+    run.CompleteCurrentSectorAndReturnToHub(vitals ? &vitals->Object() : nullptr);
 }
 
 void MissionController::Finish(Phase phase, const std::string& reason)
@@ -208,21 +211,23 @@ void MissionController::Finish(Phase phase, const std::string& reason)
     FailReason = reason;
     endTime = Time::Now();
     EndAlarm(won);
-    if (won && vitals)
+    if (!won)
+        return;
+    if (vitals)
         vitals->Spared = true;
-    if (auto* run = CampaignRunState::Instance(); won && run && run->Active)
-        FinishLevel(*run);
+    if (Scenes::Active() != FusionCore)
+        ForgetLevel();
+    else if (WonByStabilizing)
+        Run(ReturnToHubSoon());
+    else
+        ReturnToHubAfterVictory();
 }
 
-void MissionController::FinishLevel(CampaignRunState& run)
+/// What is won apart from any sector is there to be won again.
+void MissionController::ForgetLevel()
 {
-    SceneObject* pilot = vitals ? &vitals->Object() : nullptr;
-    if (Scenes::Active() != FusionCore)
-        return run.ClearSceneCombatState(Scenes::Active()); // it belongs to no sector: whoever comes again finds it new
-    if (!WonByStabilizing)
-        return run.CompleteCurrentSectorAndReturnToHub(pilot);
-    run.PrepareVictoryReturn(pilot); // now, or who quits meanwhile would have lost it
-    Run(ReturnToHubSoon());
+    if (auto* run = CampaignRunState::Instance())
+        run->ClearSceneCombatState(Scenes::Active());
 }
 
 // ---- What others read -----------------------------------------------------------------------------------------------

@@ -13,7 +13,6 @@ class AudioSource;
 
 namespace Korvane::Gameplay {
 
-class CampaignRunState;
 class ExitPortal;
 class PlayerVitals;
 class ReactorCore;
@@ -67,9 +66,9 @@ private:
     void LoseSignal();
     Routine WakeAtHub();
     Routine ReturnToHubSoon();
-    void ReturnToHub();
+    void ReturnToHubAfterVictory();
     void Finish(Phase phase, const std::string& reason);
-    void FinishLevel(CampaignRunState& run);
+    void ForgetLevel();
     // The alarm
     void BeginAlarm();
     void PulseAlarm();
