@@ -184,11 +184,13 @@ TEST_F(Pickups, AnyKeyOpensAnyClampAndIsNotFoundAgain)
     EXPECT_FALSE(socket.Unlocked) << "the warden keeps it shut";
     warden->Object().Destroy();
     play.Seconds(0.4f);
-    EXPECT_TRUE(run.anchorKeysHeld.empty() && !socket.Unlocked) << "the arm has it";
+    EXPECT_TRUE(socket.TakesKey());
+    EXPECT_FALSE(run.anchorKeysHeld.empty()) << "who quits now doesn't have to fetch it again";
     EXPECT_EQ(FusionCoreGuide.next(Zero).label, "ATTACH ANCHOR KEY");
     play.Seconds(1.1f);
     EXPECT_TRUE(socket.Unlocked);
     EXPECT_FALSE(Voxels::VoxelWorld::HasProtectedOverlap({0, 0, 5}, 1));
+    EXPECT_TRUE(run.anchorKeysHeld.empty());
     EXPECT_EQ(run.anchorSocketsLocked, std::set<int>{3});
     EXPECT_EQ(AnchorKey::Spawn(*root, 0, "KEY", Zero), nullptr);
     EXPECT_TRUE(AnchorKey::Spawn(*root, 3, "KEY", {0, 0, 90})) << "another key than the clamp's number";
