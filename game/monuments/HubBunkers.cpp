@@ -24,6 +24,8 @@ constexpr const char* SectorNames[3][3] = {
     {"SECTOR 01 · BASALT SPIRE", "SECTOR 02 · MAGMA LABYRINTH", "SECTOR 03 · CORE ABYSS"},
 };
 
+constexpr Vec2 Doorway{4.2f, 3.8f}; ///< half of the widest; the round one lies within
+
 std::string NameOf(int bunker, const HubBunkers::State& state)
 {
     return state.uncharted ? fmt::format("SECTOR {:02} · UNCHARTED", bunker + 1) : SectorNames[state.planet - 1][bunker];
@@ -33,13 +35,13 @@ std::string NameOf(int bunker, const HubBunkers::State& state)
 
 void Gatehouse(MonumentKit& kit, bool open)
 {
-    kit.Frame(Zero, NoTurn, {6.5f, 5.5f, 2}, {4.2f, 3.8f}, open ? Shell : Steel)
+    kit.Frame(Zero, NoTurn, {6.5f, 5.5f, 2}, Doorway, open ? Shell : Steel)
         .Box({0, 5.2f, -1.6f}, NoTurn, {5.5f, 0.6f, 0.5f}, Steel)
         .Box({0, 4.7f, -2.1f}, NoTurn, {3, 0.2f, 0.2f}, open ? Sign : DarkSign);
     if (open)
         kit.Box({-4.6f, 0, -2.1f}, NoTurn, {0.25f, 3.4f, 0.2f}, Open).Box({4.6f, 0, -2.1f}, NoTurn, {0.25f, 3.4f, 0.2f}, Open);
     else
-        kit.Box(Zero, NoTurn, {4.2f, 3.8f, 0.6f}, Plug).Box({0, 0, -0.7f}, NoTurn, {3.2f, 0.35f, 0.2f}, Steel);
+        kit.Box(Zero, NoTurn, {Doorway, 0.6f}, Plug).Box({0, 0, -0.7f}, NoTurn, {3.2f, 0.35f, 0.2f}, Steel);
 }
 
 void RoundLock(MonumentKit& kit, bool open)
@@ -58,7 +60,7 @@ void RoundLock(MonumentKit& kit, bool open)
 
 void BracedGate(MonumentKit& kit, bool open)
 {
-    kit.Frame(Zero, NoTurn, {6.8f, 5.4f, 2.2f}, {4.2f, 3.8f}, open ? Shell : Steel);
+    kit.Frame(Zero, NoTurn, {6.8f, 5.4f, 2.2f}, Doorway, open ? Shell : Steel);
     for (const float x : {-4.4f, 4.4f})
         for (const float y : {-3.8f, 3.8f})
             kit.Box({x, y, 0}, AngleAxis(x * y > 0 ? 45.0f : -45.0f, Forward), {1.6f, 0.9f, 2.3f}, Steel);
@@ -69,7 +71,7 @@ void BracedGate(MonumentKit& kit, bool open)
     if (open)
         kit.Box({-4.5f, 0, -2.3f}, NoTurn, {0.25f, 3, 0.25f}, Open).Box({4.5f, 0, -2.3f}, NoTurn, {0.25f, 3, 0.25f}, Open);
     else
-        kit.Box(Zero, NoTurn, {4.2f, 3.8f, 0.6f}, Plug).Box({0, 0, -0.7f}, NoTurn, {3.4f, 0.45f, 0.2f}, Steel);
+        kit.Box(Zero, NoTurn, {Doorway, 0.6f}, Plug).Box({0, 0, -0.7f}, NoTurn, {3.4f, 0.45f, 0.2f}, Steel);
 }
 
 } // namespace
@@ -100,7 +102,7 @@ void HubBunkers::Build(SceneObject& root, const State& state)
         auto& gate = Gameplay::SectorGate::Create(root, 75.0f * out + Vec3{0, 5, 0}, -out, "CampaignFacility",
                                                   name + (cleared ? " (CLEARED)" : ""), 0, "from_hub");
         gate.targetSector = i + 1;
-        gate.radius = 5.7f;
+        gate.radius = glm::length(Doorway); // its corners as well: all around is wall
         Building::AddLight(root, fmt::format("Sector 0{} Glow", i + 1), 68.0f * out + Vec3{0, 7, 0},
                            cleared ? Color{0.25f, 1, 0.58f, 1} : Color{0.25f, 0.85f, 1, 1}, cleared ? 30 : 140, 34);
     }
