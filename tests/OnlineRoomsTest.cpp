@@ -21,7 +21,7 @@ struct Online : testing::Test {
     void SetUp() override
     {
         if (!server)
-            GTEST_SKIP() << "wants a room server: tools/room-servers build/korvane-tests --gtest_filter='Online*'";
+            GTEST_SKIP() << "These want a room server: tools/room-servers build/korvane-tests --gtest_filter='Online*'";
         Engine::Settings::OpenInMemory();
         Engine::Settings::SetString(NetSession::ServerKey, server);
     }
