@@ -32,3 +32,13 @@ TEST(PictureTiles, AreCoveredOnceByTheirRectangles)
                 ASSERT_EQ(found[y][x], wanted[y][x]) << round << ": " << x << ", " << y;
     }
 }
+
+TEST(PictureTiles, WhatHasNoPlaceCoversNone)
+{
+    PictureTiles tiles;
+    for (const Vec2 nowhere : {Vec2{NAN, 0}, {0, NAN}}) {
+        tiles.Add(nowhere, {0.5f, 0.5f});
+        tiles.Add({-0.5f, -0.5f}, nowhere);
+    }
+    tiles.Each([](Int2, Int2) { FAIL(); });
+}

@@ -27,7 +27,7 @@ public:
     ~Rehearsal() { Close(); }
     /// Reads what was compiled in earlier runs. `driver` tells OpenGL's exact version.
     void Open(const std::string& driver);
-    void Close(); ///< waits for what is being compiled, and leaves the rest
+    void Close(); ///< breaks off what is being compiled
 
     bool IsNeeded(const std::string& name) const { return !file.empty() && !known.contains(name); }
     void Begin(const std::vector<Sample>& samples, bool aside); ///< in place of those still to come; `aside`: the game goes on
