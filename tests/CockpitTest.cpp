@@ -173,6 +173,30 @@ TEST(Cockpit, NamesWhatLiesBehindADisplayBesideIt)
     }
 }
 
+TEST(Cockpit, NamesThatMakeRoomForEachOtherSlipBehindNoPanel)
+{
+    Play play(true, 1.0f / 64, 1280, 720);
+    Scenes::Load("CampaignFusionCore");
+    play.Frames(3);
+    const auto& cockpit = *FindFirst<CockpitHud>();
+    for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
+        key->Object().DestroyNow();
+    SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
+    for (const float side : {-0.95f, 0.95f})
+        for (const float up : {-0.35f, -0.25f, 0.25f, 0.35f}) {
+            for (int i = 0; i < 3; ++i)
+                AnchorKey::Spawn(root, i, "ANCHOR KEY", cockpit.Pose().PointToWorld({30 * side, 30 * up + 1.5f * i, 30}));
+            play.Frames(2);
+            EXPECT_GE(cockpit.PlacedWaypointLabels().size(), 3u);
+            for (const Vec2 at : cockpit.PlacedWaypointLabels()) {
+                const Vec2 label = glm::abs(at - Vec2{640, 360});
+                EXPECT_FALSE(label.x > 340 && label.y < 102) << side << ", " << up << ": " << at.x << ", " << at.y;
+            }
+            for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
+                key->Object().DestroyNow();
+        }
+}
+
 TEST(Cockpit, WorksWithWhateverPartOfTheCraftIsThere)
 {
     Play play(true);

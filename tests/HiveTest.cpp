@@ -1,4 +1,5 @@
 #include "engine/core/Scenes.h"
+#include "engine/physics/BoxCollider.h"
 #include "engine/render/ShaderValues.h"
 #include "game/campaign/AnchorKey.h"
 #include "game/campaign/CodeShard.h"
@@ -146,19 +147,22 @@ TEST(Hive, OneSeedIsOneHive)
     EXPECT_FALSE(first == cells(2));
 }
 
-/// Down the shaft, through the seal, and at its mother until she falls, with nothing but a gamepad; then her key, and the gate
-/// that she kept shut.
 TEST(Hive, TheMarkerNamesTheSealThatClosesTheWay)
 {
     Play play;
-    ScanTarget::Create(SceneObject::Create("Level"), {0, 0, 20}, ScanKind::WeakWall, "CHITIN SEAL");
+    SceneObject& level = SceneObject::Create("Level");
+    ScanTarget::Create(level, {0, 0, 20}, ScanKind::WeakWall, "CHITIN SEAL");
+    level.Add<BoxCollider>().Set({0, 0, 20}, {4, 4, 1});
     const Goal mother{{0, 0, 40}, "HIVE-MOTHER"};
     EXPECT_EQ(PastRubble(Zero, mother).label, "SHOOT THROUGH CHITIN SEAL");
     EXPECT_EQ(PastRubble({0, 0, 25}, mother).label, mother.label) << "past it";
     EXPECT_EQ(PastRubble({0, 0, -15}, mother).label, mother.label) << "still far away";
     EXPECT_EQ(PastRubble({20, 0, 5}, mother).label, mother.label) << "on another way";
+    EXPECT_EQ(PastRubble({0, 8, 0}, mother).label, mother.label) << "in plain sight";
 }
 
+/// Down the shaft, through the seal, and at its mother until she falls, with nothing but a gamepad; then her key, and the gate
+/// that she kept shut.
 TEST(Hive, IsLeftPastItsMother)
 {
     Play play;
@@ -208,5 +212,6 @@ TEST(Hive, IsLeftPastItsMother)
     EXPECT_FALSE(HiveMotherBoss::Active);
     EXPECT_TRUE(AnchorKey::Active.empty());
     EXPECT_TRUE(wayOut()->IsOpen());
+    EXPECT_EQ(HiveGuide.task(), "INSECT TUNNELS  ·  RETURN TO FUSION VAULT");
     EXPECT_TRUE(play.Complaints().empty()) << play.Complaints().front();
 }

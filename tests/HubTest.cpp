@@ -1,5 +1,6 @@
 #include "engine/core/Scenes.h"
 #include "engine/render/ShaderValues.h"
+#include "game/campaign/Guide.h"
 #include "game/campaign/SectorGate.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
@@ -87,12 +88,17 @@ TEST_F(Hub, AFreedPlanetOpensTheWayToTheNext)
     EXPECT_EQ(Labels(ScanKind::Vault).count("SECTOR 03 · PERMAFROST CORE (SEALED)"), 1u);
 }
 
-TEST_F(Hub, TheVictoryIsToldEachTimeThePilotBoards)
+TEST_F(Hub, TheVictoryIsToldForGoodAndEachTimeThePilotBoards)
 {
-    run.StartPlanet(0);
-    run.currentPlanet = 3;
-    run.completedSectors = {1, 2, 3};
+    run.StartPlanet(0, 3);
+    for (const int sector : {1, 2, 3}) {
+        EXPECT_TRUE(HubGuide.task().ends_with("TO BEGIN BREACH")) << HubGuide.task();
+        run.PrepareSector(sector);
+        run.FinishSector();
+    }
     Enter();
+    EXPECT_TRUE(HubGuide.task().starts_with("EXPEDITION VICTORY")) << HubGuide.task();
+    EXPECT_FALSE(HubGuide.next(Zero)) << "nothing is left to be done";
     for (int i = 0; i < 2; ++i) {
         run.LastBanner.clear();
         FlyThrough("BOARD DROPSHIP · EXTRACT (ALL 3 PLANETS LIBERATED)");

@@ -7,6 +7,7 @@
 #include "game/common/Colors.h"
 #include "game/common/Korvane.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -44,8 +45,9 @@ public:
     static std::string Sector();                   ///< what the pilot calls this level
     static std::string RestartHint(bool complete); ///< what the keys do now that the level is over
 
-    /// Moves a label up or down to where none stands, and remembers it.
-    static Vec2 DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 least, float top, float bottom);
+    /// Moves a label up or down to where none stands and it `isReadable`, and remembers it.
+    static Vec2 DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 least, float top, float bottom,
+                               const std::function<bool(Vec2)>& isReadable = {});
 
 protected:
     void Created() override;

@@ -75,7 +75,8 @@ void CockpitHud::DrawWaypoints(const MissionController* mission)
                 Lead(other.at, other.label, other.color, Later);
 }
 
-Vec2 CockpitHud::DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 least, float top, float bottom)
+Vec2 CockpitHud::DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 least, float top, float bottom,
+                                const std::function<bool(Vec2)>& isReadable)
 {
     const auto at = [&](float y) { return Vec2{desired.x, std::clamp(y, top, std::max(top, bottom))}; };
     const auto isFree = [&](Vec2 point) {
@@ -88,7 +89,7 @@ Vec2 CockpitHud::DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 lea
     for (int i = 1; i <= 6 && !isFree(found); ++i)
         for (const float side : {-1.0f, 1.0f}) {
             const Vec2 other = at(found.y + least.y * side * static_cast<float>(i));
-            if (!isFree(other))
+            if (!isFree(other) || (isReadable && !isReadable(other)))
                 continue;
             slots.push_back(other);
             return other;
@@ -147,8 +148,10 @@ void CockpitHud::SayLabel(Vec2 at, const std::string& text, Color ink)
     constexpr float Size = 15;
     const float halfWidth = HoloCanvas::Measure(text, Size * u) / 2;
     const Vec2 least{std::max(halfWidth + 110 * u, 220 * u), 28 * u};
-    Say(DeOverlapLabel(ClearOfDisplays(at, halfWidth), placedWaypointLabels, least, 28 * u, holo->Height() - 28 * u), text, Size,
-        ink);
+    const auto isReadable = [&](Vec2 label) { return glm::distance(ClearOfDisplays(label, halfWidth), label) < 1; };
+    const Vec2 label =
+        DeOverlapLabel(ClearOfDisplays(at, halfWidth), placedWaypointLabels, least, 28 * u, holo->Height() - 28 * u, isReadable);
+    Say(label, text, Size, ink);
 }
 
 /// The name above and the distance below it. Behind a display both go where they can be read.

@@ -67,8 +67,8 @@ void CockpitHud::DrawBreach(const MissionController& mission, Vec2 top)
                  19, Canvas::Gold);
     else if (sever && sever->ClampsTotal() > 0)
         SayAtTop(top,
-                 fmt::format("OBJECTIVE  ·  SEVER ANCHOR CLAMPS ({}/{}) TO DROP {}", sever->ClampsIntact(), sever->ClampsTotal(),
-                             mission.ObjectiveName()),
+                 fmt::format("OBJECTIVE  ·  SEVER ANCHOR CLAMPS ({}/{}) TO DROP {}", sever->ClampsTotal() - sever->ClampsIntact(),
+                             sever->ClampsTotal(), mission.ObjectiveName()),
                  19, Canvas::Gold);
     else if (const auto* key = FacilityKeycard::Wanted())
         SayAtTop(top, "OBJECTIVE  ·  FIND THE " + key->Label(), 19, key->KeyColor());
