@@ -88,7 +88,7 @@ TEST_F(Hub, AFreedPlanetOpensTheWayToTheNext)
     EXPECT_EQ(Labels(ScanKind::Vault).count("SECTOR 03 · PERMAFROST CORE (SEALED)"), 1u);
 }
 
-TEST_F(Hub, TheVictoryIsToldForGoodAndEachTimeThePilotBoards)
+TEST_F(Hub, WhoeverHasFreedAllPlanetsIsToldSoForGood)
 {
     run.StartPlanet(0, 3);
     for (const int sector : {1, 2, 3}) {
@@ -96,14 +96,12 @@ TEST_F(Hub, TheVictoryIsToldForGoodAndEachTimeThePilotBoards)
         run.PrepareSector(sector);
         run.FinishSector();
     }
+    EXPECT_TRUE(run.LastBanner.starts_with("EXPEDITION VICTORY")) << run.LastBanner;
     Enter();
     EXPECT_TRUE(HubGuide.task().starts_with("EXPEDITION VICTORY")) << HubGuide.task();
     EXPECT_FALSE(HubGuide.next(Zero)) << "nothing is left to be done";
-    for (int i = 0; i < 2; ++i) {
-        run.LastBanner.clear();
-        FlyThrough("BOARD DROPSHIP · EXTRACT (ALL 3 PLANETS LIBERATED)");
-        EXPECT_TRUE(run.LastBanner.starts_with("EXPEDITION VICTORY")) << run.LastBanner;
-    }
+    for (const std::string& label : Labels(ScanKind::Exit))
+        EXPECT_FALSE(label.starts_with("BOARD DROPSHIP")) << label;
 }
 
 TEST_F(Hub, AGateLeadsIntoItsSectorAndBackAndTheNextDroneWaitsInTheNextPlace)

@@ -48,10 +48,8 @@ Goal NextDoor(Vec3)
     for (const Ref<SectorGate>& gate : SectorGate::Active)
         if (gate && gate->sceneName == "CampaignFacility" && !run->completedSectors.contains(gate->targetSector))
             return {gate->Pose().Position(), gate->label, SectorGate::Open};
-    if (!run->PlanetCleared() || run->CampaignCleared())
-        return {};
     for (const Ref<SectorGate>& gate : SectorGate::Active)
-        if (gate && gate->sceneName.empty() && gate->IsOpen())
+        if (gate && gate->sceneName.empty() && gate->IsOpen() && run->PlanetCleared())
             return {gate->Pose().Position(), gate->label, Colors::Safe};
     return {};
 }

@@ -139,7 +139,7 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
     constexpr float Notes = 290; // on the left, cards and keys are listed beside the disc
     const float disc = holo->At(Layer::Radar, side < 0 ? Notes : NavRadar::HalfWidth, 0).x - centre.x;
     if (radar && radar->shown && aside - halfWidth < disc && label.y > holo->At(Layer::Radar, 0, NavRadar::Radius).y - space)
-        label.x = centre.x + side * (disc + halfWidth);
+        label.x = centre.x + side * std::min(disc + halfWidth, centre.x - space - halfWidth); // narrow windows have less room
     return label;
 }
 

@@ -57,7 +57,7 @@ void SandboxHud::Gui()
     const auto* debris = FX::VoxelDebrisPool::Instance();
     Gui::Label({16, 40, 900, 22}, fmt::format("{:.0f} fps   debris {}", fps, debris ? debris->ActiveCount() : 0), Label);
     Gui::Label(
-        {16, Gui::Height() - 30, 1400, 22},
+        {16, 62, 1400, 22}, // at the foot is the radar
         Input::IsCursorLocked()
             ? "LMB/Space fire   RMB/C missile   1/2/3 weapon   WASD move   Q/E down/up   Shift fast   Numpad 2/8 pitch up/down  4/6 yaw  "
               "7/9 roll  5 level   F5 reset   Esc release mouse"

@@ -183,11 +183,12 @@ void WelcomeScreen::DrawMission() const
     sheet.Panel(Briefing, "EXPEDITION BRIEFING", Sheet::Cyan, Sheet::Cyan);
     sheet.Label(
         {Briefing.x + 20, Briefing.y + 52, Briefing.width - 40, Briefing.height - 62},
-        "Each launch drops your breach quad-drone from the 54-ship Mother Dropship onto a newly generated frontier planet.\n\n"
-        "Carve straight through walls, blast yellow/black caution doors guarding hidden chambers, and follow buried power arcs "
-        "through the dark.\n\n"
-        "Clear Sector 1 -> 2 -> 3 at the Hub, hunt down all 4 Anchor Keys (+ Hive-Mother's key), shatter the Fusion Core "
-        "clamps, and escape the ring blast.",
+        "LAUNCH begins your expedition, or goes on with the one you left. The Mother Dropship carries 54 breach drones: lose one, "
+        "and you fly the next.\n\n"
+        "Fly into the open bunker, find the keycards, and destroy the core. You can shoot your way through most walls. Those with "
+        "yellow and black stripes hide something.\n\n"
+        "Below hangs a Fusion Core. Find the 4 Anchor Keys, cut the clamps that hold it, and get out in time. Do this in all 3 "
+        "sectors to free the planet.",
         17, Sheet::Ink, Anchor::TopLeft, false, true);
 }
 

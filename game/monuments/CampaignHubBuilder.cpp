@@ -100,13 +100,12 @@ void BuildPlain(SceneObject& root)
     }
 }
 
-/// Stands open once all sectors of the planet are cleared.
+/// Stands open once all sectors of the planet are cleared. None leads on from the last planet.
 void BuildLaunchGate(SceneObject& root, int planet, bool uncharted)
 {
     const Dropship::Slot place = Dropship::ToWorld({{13, 6.5f, 2}, NoTurn});
-    const std::string label = uncharted    ? "BOARD DROPSHIP · CHART A NEW PLANET"
-                              : planet > 2 ? "BOARD DROPSHIP · EXTRACT (ALL 3 PLANETS LIBERATED)"
-                                           : fmt::format("BOARD DROPSHIP · LAUNCH TO PLANET {:02}", planet + 1);
+    const std::string label =
+        uncharted ? "BOARD DROPSHIP · CHART A NEW PLANET" : fmt::format("BOARD DROPSHIP · LAUNCH TO PLANET {:02}", planet + 1);
     auto& gate = Gameplay::SectorGate::Create(root, place.position, place.rotation * Right, "", label, 0);
     gate.radius = 3.8f;
     gate.onCustomTraverse = [] { CampaignRunState::Ensure().AdvanceToNextPlanet(); };
@@ -132,7 +131,7 @@ void CampaignHubBuilder::BuildAll(SceneObject& root, const LevelOrder& order)
     for (int i = 0; i < 3; ++i)
         bunkers.cleared[i] = run && run->completedSectors.contains(i + 1);
     HubBunkers::Build(root, bunkers);
-    if (run && run->PlanetCleared())
+    if (run && run->PlanetCleared() && !run->CampaignCleared())
         BuildLaunchGate(root, planet, uncharted != 0);
 
     const Dropship::Slot bay = Dropship::SlotAt(lost, true);

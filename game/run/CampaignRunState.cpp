@@ -9,7 +9,6 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/common/Colors.h"
 #include "game/common/MatchInfo.h"
-#include "game/controls/Pad.h"
 #include "game/run/ShardCount.h"
 
 namespace Korvane::Gameplay {
@@ -153,8 +152,8 @@ void CampaignRunState::FinishSector()
     if (PlanetCleared()) {
         completedPlanets.insert(currentPlanet);
         banner = Generated() ? "UNCHARTED PLANET " + PlanetTag() + " LIBERATED · BOARD DROPSHIP FOR THE NEXT"
-                 : currentPlanet >= TotalPlanets
-                     ? "ALL 3 PLANETS LIBERATED · BOARD DROPSHIP TO EXTRACT"
+                 : CampaignCleared()
+                     ? "EXPEDITION VICTORY · ALL 3 PLANETS LIBERATED!"
                      : fmt::format("PLANET {:02} LIBERATED · BOARD DROPSHIP FOR PLANET {:02}", currentPlanet, currentPlanet + 1);
     } else {
         highestUnlockedSector = std::clamp(std::max(highestUnlockedSector, activeSector + 1), 1, SectorsPerPlanet);
@@ -205,16 +204,12 @@ void CampaignRunState::LoadLevel(const std::string& scene)
 
 void CampaignRunState::AdvanceToNextPlanet()
 {
-    if (Generated()) {
+    if (CampaignCleared())
+        return;
+    if (Generated())
         ChartNextPlanet();
-    } else if (currentPlanet >= TotalPlanets) {
-        SaveDestructionProgress();
-        return Notify(fmt::format("EXPEDITION VICTORY · ALL 3 PLANETS LIBERATED! ({} FOR NEW CAMPAIGN)",
-                                  Controls::Pad::Hint("SHIFT+F5", "SHIFT+F5", "MENU")),
-                      Colors::Safe);
-    } else {
+    else
         FinishPlanet();
-    }
     EnterHub();
 }
 

@@ -59,7 +59,7 @@ public:
     int GlobalDifficultyTier() const; ///< 1..9
     static int PlayingSector();       ///< 1..3
     bool PlanetCleared() const { return completedSectors.size() >= SectorsPerPlanet; }
-    bool CampaignCleared() const { return completedPlanets.size() >= TotalPlanets; }
+    bool CampaignCleared() const { return PlanetCleared() && !Generated() && currentPlanet >= TotalPlanets; }
     /// Also when it is set in its socket by now.
     bool TookAnchorKey(int key) const { return anchorKeysHeld.contains(key) || anchorKeysSeated.contains(key); }
     int CompletedTiers() const { return static_cast<int>(completedSectors.size()) + SectorsPerPlanet * (currentPlanet - 1); }
