@@ -175,26 +175,35 @@ TEST(Cockpit, NamesWhatLiesBehindADisplayBesideIt)
 
 TEST(Cockpit, NamesThatMakeRoomForEachOtherSlipBehindNoPanel)
 {
-    Play play(true, 1.0f / 64, 1280, 720);
-    Scenes::Load("CampaignFusionCore");
-    play.Frames(3);
-    const auto& cockpit = *FindFirst<CockpitHud>();
-    for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
-        key->Object().DestroyNow();
-    SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
-    for (const float side : {-0.95f, 0.95f})
-        for (const float up : {-0.35f, -0.25f, 0.25f, 0.35f}) {
+    struct Case {
+        Vec2 middle, panel; ///< how far from the middle a panel begins, and how high it is
+        float most;         ///< how far from the middle a name fits
+    };
+    for (const Case& window : {Case{{640, 360}, {340, 102}, 560}, {{320, 180}, {160, 78}, 270}}) {
+        Play play(true, 1.0f / 64, Round(2 * window.middle.x), Round(2 * window.middle.y));
+        Scenes::Load("CampaignFusionCore");
+        play.Frames(3);
+        const auto& cockpit = *FindFirst<CockpitHud>();
+        const auto takeKeys = [] {
+            for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
+                key->Object().DestroyNow();
+        };
+        takeKeys();
+        SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
+        for (const Vec2 way : {Vec2{-0.95f, -0.35f}, {-0.95f, 0.3f}, {0.95f, -0.25f}, {0.95f, 0.35f}, {0, -0.6f}}) {
             for (int i = 0; i < 3; ++i)
-                AnchorKey::Spawn(root, i, "ANCHOR KEY", cockpit.Pose().PointToWorld({30 * side, 30 * up + 1.5f * i, 30}));
+                AnchorKey::Spawn(root, i, "ANCHOR KEY", cockpit.Pose().PointToWorld({30.0f * way + Vec2{0, 1.5f * i}, 30}));
             play.Frames(2);
             EXPECT_GE(cockpit.PlacedWaypointLabels().size(), 3u);
             for (const Vec2 at : cockpit.PlacedWaypointLabels()) {
-                const Vec2 label = glm::abs(at - Vec2{640, 360});
-                EXPECT_FALSE(label.x > 340 && label.y < 102) << side << ", " << up << ": " << at.x << ", " << at.y;
+                const Vec2 label = glm::abs(at - window.middle);
+                EXPECT_FALSE(label.x > window.panel.x && label.y < window.panel.y)
+                    << way.x << ", " << way.y << ": " << at.x << ", " << at.y;
+                EXPECT_LT(label.x, window.most) << way.x << ", " << way.y;
             }
-            for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
-                key->Object().DestroyNow();
+            takeKeys();
         }
+    }
 }
 
 TEST(Cockpit, WorksWithWhateverPartOfTheCraftIsThere)

@@ -138,8 +138,11 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
     leaveHelp(aside);
     constexpr float Notes = 290; // on the left, cards and keys are listed beside the disc
     const float disc = holo->At(Layer::Radar, side < 0 ? Notes : NavRadar::HalfWidth, 0).x - centre.x;
-    if (radar && radar->shown && aside - halfWidth < disc && label.y > holo->At(Layer::Radar, 0, NavRadar::Radius).y - space)
-        label.x = centre.x + side * std::min(disc + halfWidth, centre.x - space - halfWidth); // narrow windows have less room
+    if (radar && radar->shown && aside - halfWidth < disc && label.y > holo->At(Layer::Radar, 0, NavRadar::Radius).y - space) {
+        // In small windows the panels reach down to it, and there is less room beside it.
+        label = {centre.x + side * std::min(disc + halfWidth, centre.x - space - halfWidth),
+                 std::max(label.y, centre.y + halfHeight)};
+    }
     return label;
 }
 
