@@ -1,8 +1,12 @@
 #include "content/city/CityMasses.h"
 
+#include "game/city/CityPlan.h"
+
 namespace Korvane::Content {
 
 using namespace Engine;
+using Monuments::CityPlan::MainArm;
+namespace CityPlan = Monuments::CityPlan;
 
 namespace {
 
@@ -52,12 +56,10 @@ void AddColumn(std::vector<CityMass>& city)
 /// One of the four long arms, drawn along +z and turned into its place.
 class ArmMasses {
 public:
-    ArmMasses(std::vector<CityMass>& city, int zone, float roof, float neckSide, float neckZ, const CityDome& dome)
-        : city(city), zone(zone), along(dome.along), neckSide(neckSide), neckZ(neckZ)
+    ArmMasses(std::vector<CityMass>& city, const MainArm& arm) : city(city), arm(arm)
     {
-        constexpr float Start = 34;
-        const float domeZ = glm::dot(dome.origin, along), end = domeZ - 0.28f * dome.radius;
-        const float middle = (Start + end) / 2, half = (end - Start) / 2;
+        constexpr float Start = MainArm::HallStart;
+        const float roof = arm.yRoof, end = arm.DomeNear(), middle = (Start + end) / 2, half = (end - Start) / 2;
         Add(true, Charcoal, {0, roof - 6.9f, middle}, {9, 6.9f, half}, Windows); // the hall lies in it
         Add(false, Dark, {0, roof - 15.6f, middle}, {4.5f, 1.8f, half - 3}, Machinery);
         for (float z = Start + 7, i = 0; z < end - 4; z += 13.5f, ++i) {
@@ -72,24 +74,25 @@ public:
             }
             Add(false, Dark, {0, roof - 19, z}, {1.6f, 2, odd ? 4.5f : 2.5f}, Machinery);
         }
-        AddCradle(roof, end, domeZ, dome);
+        AddCradle();
     }
 
 private:
     /// A platform hangs there, which must be able to fall.
-    bool IsNeck(float side, float z) const { return side * neckSide > 0 && std::abs(z - neckZ) < 17; }
+    bool IsNeck(float side, float z) const { return side * arm.platformSide > 0 && std::abs(z - arm.neckT) < 17; }
 
     /// The arm's head, on which the dome stands, and buttresses that reach out under its deck.
-    void AddCradle(float roof, float end, float domeZ, const CityDome& dome)
+    void AddCradle()
     {
         constexpr int Steps = 5;
-        const float foot = dome.origin.y - 2.5f, deck = dome.origin.y + 0.18f * dome.radius, top = std::max(roof - 2, foot);
+        const float roof = arm.yRoof, end = arm.DomeNear(), domeZ = arm.domeT;
+        const float foot = arm.domeOriginY - 2.5f, deck = arm.domeOriginY + 0.18f * arm.domeR, top = std::max(roof - 2, foot);
         Add(true, Charcoal, {0, roof - 9, (end + domeZ + 8) / 2}, {7.5f, 6, (domeZ + 8 - end) / 2}, Windows);
         if (top > roof - 3)
             Add(true, Dark, {0, (top + roof - 4) / 2, domeZ}, {6.5f, (top - roof + 4) / 2, 6.5f}, Machinery);
         for (const float side : {-1.0f, 1.0f})
             for (int i = 0; i < Steps; ++i) {
-                const float share = (static_cast<float>(i) + 0.5f) / Steps, reach = 0.8f * dome.radius - 7;
+                const float share = (static_cast<float>(i) + 0.5f) / Steps, reach = 0.8f * arm.domeR - 7;
                 Add(false, Dark, {side * (7 + share * reach), glm::mix(roof - 9, deck, share), domeZ},
                     {reach / Steps * 0.62f, 0.6f + (deck - roof + 9) / Steps * 0.6f, 2.6f - 0.25f * static_cast<float>(i)},
                     i == Steps - 1 ? Bare : Machinery);
@@ -98,14 +101,12 @@ private:
 
     void Add(bool hollow, Style style, Vec3 center, Vec3 half, CityMass::Dress dress)
     {
-        const Quat turn = LookRotation(along);
-        city.push_back(Mass(zone, hollow, style, turn * center, glm::abs(turn * half), dress));
+        const Quat turn = LookRotation(arm.dir);
+        city.push_back(Mass(arm.zone, hollow, style, turn * center, glm::abs(turn * half), dress));
     }
 
     std::vector<CityMass>& city;
-    int zone;
-    Vec3 along;
-    float neckSide, neckZ;
+    const MainArm& arm;
 };
 
 /// What carries one of the eight small domes: a beam from the middle, with a knee below it.
@@ -131,9 +132,8 @@ void AddStrut(std::vector<CityMass>& city, int zone, float from, const CityDome&
 
 void AddWing(std::vector<CityMass>& city)
 {
-    constexpr Vec3 At{19.5f, -7.8f, 86.25f};
     const auto add = [&](Style style, Vec3 center, Vec3 half, CityMass::Dress dress) {
-        city.push_back(Mass(15, false, style, At + center, half, dress));
+        city.push_back(Mass(CityPlan::WingZone, false, style, CityPlan::Wing + center, half, dress));
         city.back().detachGroup = 1;
     };
     add(Charcoal, {0, 0, 0}, {7.5f, 2.1f, 13}, Windows);
@@ -150,27 +150,25 @@ std::vector<CityMass> CityMasses()
     std::vector<CityMass> city;
     AddSpire(city);
     AddColumn(city);
-    const std::span<const CityDome> domes = CityDomes();
-    ArmMasses(city, 3, 4.25f, -1, 62, domes[0]);
-    ArmMasses(city, 4, -4.65f, 1, 86.25f, domes[1]);
-    ArmMasses(city, 5, 8.2f, -1, 64, domes[2]);
-    ArmMasses(city, 6, -11.25f, 1, 56, domes[3]);
+    for (const MainArm& arm : CityPlan::MainArms)
+        ArmMasses(city, arm);
     constexpr float From[]{11, 9, 11, 8, 9, 9, 9, 9}; // the middle's walls
-    for (int i = 0; i < 8; ++i)
-        AddStrut(city, 7 + i, From[i], domes[4 + i]);
+    for (int i = 0; i < static_cast<int>(std::size(From)); ++i) {
+        const auto& [tag, zone, dir, origin, radius] = CityPlan::ExtraDomes[i];
+        AddStrut(city, zone, From[i], {origin, radius, dir});
+    }
     AddWing(city);
     return city;
 }
 
-std::span<const CityDome> CityDomes()
+std::vector<CityDome> CityDomes()
 {
-    static constexpr CityDome Domes[]{
-        {{159.5f, 10.5f, 0}, 40, Right},      {{0, -0.5f, 131.5f}, 36, Forward},   {{-180, 5.5f, 0}, 40, Left},
-        {{0, -14, -121}, 35, Back},           {{76.5f, 49.5f, 0}, 21.5f, Right},   {{-62, 66, 0}, 20, Left},
-        {{0, 58, 56}, 16, Forward},           {{0, 79.5f, -68}, 17, Back},         {{0, -48.5f, -59.5f}, 13, Back},
-        {{0, -48.5f, 61.5f}, 14.5f, Forward}, {{59.75f, -43.5f, 0}, 12.1f, Right}, {{-62, -46, 0}, 13, Left},
-    };
-    return Domes;
+    std::vector<CityDome> domes;
+    for (const MainArm& arm : CityPlan::MainArms)
+        domes.push_back({arm.DomeOrigin(), arm.domeR, arm.dir});
+    for (const auto& [tag, zone, dir, origin, radius] : CityPlan::ExtraDomes)
+        domes.push_back({origin, radius, dir});
+    return domes;
 }
 
 } // namespace Korvane::Content

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/city/FloatingCityBlueprint.h"
 
-#include <span>
+#include <vector>
 
 namespace Korvane::Content {
 
@@ -12,14 +12,16 @@ struct CityMass {
     int detachGroup = 0;
 };
 
-/// A forest under glass, where an arm ends: four large ones first, then eight small ones.
+/// A forest under glass, where an arm ends.
 struct CityDome {
-    Engine::Vec3 origin;
+    static constexpr float Underside = 0.179f, Rim = 0.945f; ///< of its deck; shares of the radius
+
+    Vec3 origin;
     float radius;
-    Engine::Vec3 along; ///< the way its arm runs
+    Vec3 along; ///< the way its arm runs
 };
 
 std::vector<CityMass> CityMasses();
-std::span<const CityDome> CityDomes();
+std::vector<CityDome> CityDomes(); ///< four large ones first, then eight small ones
 
 } // namespace Korvane::Content

@@ -27,9 +27,7 @@ float CentralCitadelFill::ExteriorDepth(Vec3 p)
 bool CentralCitadelFill::InsideShell(Vec3 p)
 {
     const float ax = std::abs(p.x), az = std::abs(p.z);
-    if (p.y < -28 || p.y > 24)
-        return false;
-    if (p.y <= 14 ? !((ax <= 34 && az <= 22) || (ax <= 22 && az <= 34)) : !(ax <= 20 && az <= 20))
+    if (std::ranges::none_of(Blocks, [&](const Bounds& block) { return block.Contains(p); }))
         return false;
     if (ExteriorWallDist(p) > 0.5f)
         return true;

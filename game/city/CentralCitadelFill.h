@@ -9,6 +9,9 @@ class CentralCitadelFill {
 public:
     static constexpr Vec3 Origin{-34, -28, -34};
     static constexpr Int3 Dims{272, 208, 272};
+    /// Its hull: a cross, and a tower upon it.
+    static constexpr Bounds Blocks[]{
+        {{-34, -28, -22}, {34, 14, 22}}, {{-22, -28, -34}, {22, 14, 34}}, {{-20, 14, -20}, {20, 24, 20}}};
 
     static Voxels::VoxelType SampleVoxel(Vec3 p);
 

@@ -1,8 +1,8 @@
 #include "engine/render/CellRenderer.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshRenderer.h"
-#include "game/city/ArmCorridorFill.h"
 #include "game/city/CityKit.h"
+#include "game/city/CityPlan.h"
 #include "game/city/FloatingCityBlueprint.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/facility/FacilityShell.h"
@@ -13,44 +13,12 @@
 namespace Korvane::Monuments::FloatingCityBuilder {
 
 using namespace Gameplay;
-using Obstacle = ArmCorridorFill::Obstacle;
+using namespace CityPlan;
 using Voxels::VoxelWorld;
 
 namespace {
 
-struct MainArm {
-    const char* tag;
-    int zone;
-    Vec3 dir;
-    float yRoof, domeR, domeT, domeOriginY; ///< `domeT`: along the arm
-    Obstacle obstacle;
-    float platformSide, neckT;
-};
-constexpr MainArm MainArms[]{
-    {"A1", 3, Right, 4.25f, 40, 159.5f, 10.5f, Obstacle::None, -1, 62},
-    {"A2", 4, Forward, -4.65f, 36, 131.5f, -0.5f, Obstacle::Grate, 1, 86},
-    {"A3", 5, Left, 8.2f, 40, 180, 5.5f, Obstacle::None, -1, 64},
-    {"A4", 6, Back, -11.25f, 35, 121, -14, Obstacle::BlastDoor, 1, 56},
-};
-
-struct ExtraDome {
-    const char* tag;
-    int zone;
-    Vec3 dir, origin;
-    float radius;
-};
-constexpr ExtraDome ExtraDomes[]{
-    {"A5", 7, Right, {76.5f, 49.5f, 0}, 21.5f},
-    {"A6", 8, Left, {-62, 66, 0}, 20},
-    {"U7", 9, Forward, {0, 58, 56}, 16},
-    {"U8", 10, Back, {0, 79.5f, -68}, 17},
-    {"U9", 11, Back, {0, -48.5f, -59.5f}, 13},
-    {"U10", 12, Forward, {0, -48.5f, 61.5f}, 14.5f},
-    {"U11", 13, Right, {59.75f, -43.5f, 0}, 12.1f},
-    {"U12", 14, Left, {-62, -46, 0}, 13},
-};
-
-constexpr float HallStart = 34; ///< along the arm, where the citadel ends
+constexpr float HallStart = MainArm::HallStart;
 
 /// An arm while it is built, in its own frame: z runs along it.
 struct Arm {
@@ -173,7 +141,7 @@ void BuildMainArm(City& city, int number)
     const MainArm& plan = MainArms[number];
     SceneObject& root = SceneObject::Create(fmt::format("MainArm_{}", plan.tag), city.root);
     root.Pose().SetRotation(LookRotation(plan.dir));
-    const float domeNear = plan.domeT - 0.28f * plan.domeR;
+    const float domeNear = plan.DomeNear();
     const Arm arm{
         plan, root, domeNear, std::max(42.0f, domeNear - HallStart), plan.domeT - 0.45f * plan.domeR, plan.yRoof - 10.5f};
 

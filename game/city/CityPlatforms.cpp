@@ -1,5 +1,6 @@
 #include "game/building/BuildingKit.h"
 #include "game/city/CityKit.h"
+#include "game/city/CityPlan.h"
 #include "game/city/DetachablePlatform.h"
 #include "game/city/FloatingCityBlueprint.h"
 #include "game/props/VolatileProp.h"
@@ -66,18 +67,17 @@ void BuildDetachablePlatform(City& city, SceneObject& arm, const std::string& ta
 
 void BuildWingA2Detachable(City& city)
 {
-    constexpr int Zone = 15;
-    constexpr Vec3 HostAt{5.2f, -8.2f, 86.25f}, WingAt{19.5f, -7.8f, 86.25f};
+    constexpr Vec3 HostAt{5.2f, -8.2f, CityPlan::Wing.z};
     SceneObject& host = SceneObject::Create("DetachableHost_WingA2", city.root);
     host.Pose().SetPosition(HostAt);
     VoxelWorld& neck = BuildNeck(city, host, "Neck_WingA2", {0, -2, -3});
     SceneObject& wing = SceneObject::Create("OutriggerPlatform_WingA2", host);
-    wing.Pose().SetPosition(WingAt);
+    wing.Pose().SetPosition(CityPlan::Wing);
 
     MonumentKit mass("OutriggerMass_WingA2");
     for (const auto& box : city.blueprint->tier1Boxes)
-        if (box.zone == Zone)
-            mass.Box((box.min + box.max) * 0.5f - WingAt, NoTurn, (box.max - box.min) * 0.5f, StyleForId(box.styleId));
+        if (box.zone == CityPlan::WingZone)
+            mass.Box((box.min + box.max) * 0.5f - CityPlan::Wing, NoTurn, (box.max - box.min) * 0.5f, StyleForId(box.styleId));
     BuildMass(city, wing, mass, {.wear = false});
     PlaceProp(city, wing, PropKind::FuelTank, 1, {0, 2.2f, 0}, 0);
     ++city.report.exteriorVolatileCount;

@@ -10,6 +10,7 @@
 #include "game/city/FloatingCityBlueprint.h"
 #include "game/city/FloatingCityDetailSystem.h"
 #include "game/city/FloatingCityDomePane.h"
+#include "game/city/MountedDetails.h"
 #include "game/city/RedBeaconFlasher.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/VoxelDroneAI.h"
@@ -45,7 +46,8 @@ void AddDetails(City& city)
 {
     if (!city.blueprint)
         return;
-    auto& details = FloatingCityDetailSystem::Create(city.root, *city.blueprint, city.detachableRoots);
+    Voxels::VoxelWorld::FlushAllDirtyNow(); // they are mounted on what is solid
+    auto& details = FloatingCityDetailSystem::Create(city.root, MountDetails(*city.blueprint), city.detachableRoots);
     city.report.detailSystem = details;
     city.report.detailIslandCount = details.ActiveIslandCount;
     city.report.redBeaconCount = details.RedBeaconIslandCount;

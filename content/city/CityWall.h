@@ -1,0 +1,35 @@
+#pragma once
+#include "content/city/CityDrawing.h"
+#include "content/city/CityMasses.h"
+
+namespace Korvane::Content {
+
+/// One wall of the city, and what covers it: plates, windows, machinery, pipes. Nothing is longer than a shot takes off as a
+/// whole. Places are told from the wall's middle, to the side and up. Where the wall has an opening, the game leaves out what
+/// lies over it.
+class CityWall {
+public:
+    CityWall(CityDrawing& drawing, SeededStream& dice, const Bounds& mass, int detachGroup, Vec3 out);
+
+    /// Walls with windows have them in storeys, with courses of plates between; others have machinery and fewer plates.
+    void Dress(CityMass::Dress dress);
+    /// The citadel's walls have windows of their own, and plates around them.
+    void DressCitadel();
+
+private:
+    void Put(CityDrawing::Bucket bucket, Vec2 at, Vec2 half, float depth, Vec3 color);
+    void PutStoreys();
+    void PutPlates(float y, float half,
+                   float share); ///< a course, in sheets of one coat each, with gaps where a plate is missing
+    void PutWindows(float y, float half);
+    void PutMachinery(float area); ///< square metres a piece
+    void PutPipes();               ///< up the wall, piece by piece
+
+    CityDrawing& drawing;
+    SeededStream& dice;
+    int group;
+    Vec3 out, middle, up, side;
+    float width, height; ///< halves, without the edges
+};
+
+} // namespace Korvane::Content
