@@ -1,5 +1,7 @@
 #include "engine/core/Resources.h"
 #include "engine/core/Scenes.h"
+#include "engine/render/FrameDescription.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/FloatingCityMission.h"
 #include "game/campaign/FloatingCityVirusNode.h"
@@ -108,6 +110,7 @@ protected:
 TEST_F(FloatingCity, IsFreedByAPilotWhoShootsHisWay)
 {
     PlayerVitals::Invincible = true;
+    pilot.leash = 30; // or whoever flees leads him far out over the clouds
     for (const auto& node : std::vector(Chain().subNodes)) {
         const Ref<VoxelWorld> tower = node->Object().Get<VoxelWorld>();
         const auto purged = [&] { return !node || node->Purged(); };
@@ -134,6 +137,62 @@ TEST_F(FloatingCity, IsFreedByAPilotWhoShootsHisWay)
     Input::FeedPad({}); // or it would go on steering as it did last
     play.Hold(Key::W, 4);
     EXPECT_EQ(Scenes::Active(), "CampaignHub");
+}
+
+/// Whether a corner of the city's plates, windows and pipes lies that near to the way from there to there.
+static bool DetailsHangBeside(Vec3 from, Vec3 to, float distance)
+{
+    const auto pictures = FindFirst<FloatingCityDetailSystem>()->Object().AllInChildren<MeshRenderer>(true);
+    return std::ranges::any_of(pictures, [&](const MeshRenderer* picture) {
+        const auto corners = picture->mesh->Describe().vertices;
+        for (size_t corner = 0; corner < corners->size(); corner += picture->mesh->Stride()) {
+            Vec3 at; // comes first
+            std::memcpy(&at, &(*corners)[corner], sizeof at);
+            if (DistanceToSegment(at, from, to) < distance)
+                return true;
+        }
+        return false;
+    });
+}
+
+/// From the citadel's halls into the corridor of each arm: plates and windows cover the walls around the doors, not the doors.
+TEST_F(FloatingCity, ItsArmsLieOpenFromItsCitadel)
+{
+    constexpr std::pair<Vec3, Vec3> Ways[]{{{25, -1, 0}, {50, -1, 0}},
+                                           {{0, -10, 25}, {0, -10, 50}},
+                                           {{-25, 3, 0}, {-50, 3, 0}},
+                                           {{0, -16.5f, -25}, {0, -16.5f, -50}}};
+    for (const auto& [from, to] : Ways) {
+        SCOPED_TRACE(fmt::format("toward {} {}", to.x, to.z));
+        EXPECT_FALSE(Physics::Line(from, to, KorvaneLayers::WallMask));
+        EXPECT_FALSE(DetailsHangBeside(from, to, 2.8f));
+    }
+}
+
+/// For whoever knows no other way than the marker's, wherever the reactor's end finds him.
+TEST_F(FloatingCity, ItsMarkerLeadsOutFromEverywhere)
+{
+    constexpr float Longest = 25, Step = 0.1f; // seconds
+    constexpr Vec3 Portal{0, -52, -24.5f};
+    constexpr Vec3 Places[]{{7, -15, 7},  {0, 5, 0},    {25, -10, 10}, {-25, -10, 10}, {0, -10, 25},  {10, -18, -25}, {0, 4, -25},
+                            {100, -1, 0}, {0, -10, 50}, {-110, 3, 0},  {0, -16, -50},  {-50, 20, 20}, {0, 30, 28}};
+    PlayerVitals::Invincible = true;
+    for (const Vec3 place : Places) {
+        if (MissionController::Current()->EscapeTimeLeft() < Longest) {
+            CampaignRunState::ResetCampaign();
+            Enter();
+            for (const auto& drone : std::vector(VoxelDroneAI::Active))
+                drone->Object().SetActive(false);
+            Chain().baseReactorCore->Detonate(Zero);
+        }
+        MoveTo(place);
+        play.Seconds(0.5f); // the marker is renewed now and then
+        ScriptedPilot stranger(play, *FindFirst<Flight::ShipFlightController>());
+        float flown = 0;
+        for (; flown < Longest && glm::distance(At(), Portal) > 10; flown += Step)
+            stranger.Fly({{MissionController::Current()->ObjectivePosition(), 4}}, 0.1f, Step);
+        EXPECT_LT(flown, Longest) << "from " << place.x << " " << place.y << " " << place.z;
+    }
 }
 
 /// Whatever comes first, and however often the pilot dies: what is done stays done, and what is left can be done.
@@ -242,6 +301,24 @@ TEST_F(FloatingCity, ItsPanesBreakByBlastAndBoltAndTouch)
     VoxelWorld::CarveCapsuleAll(pane->Pose().Position() + 3.0f * Up, pane->Pose().Position() + 3.0f * Up, 1, {});
     play.Frame();
     EXPECT_FALSE(pane) << "a blast left it whole";
+}
+
+TEST_F(FloatingCity, WhatWasShotOffItStaysOffAfterADeath)
+{
+    constexpr Vec3 CitadelWall{34, 6, 12}, DomeRim{159.5f, 23, 37}; // where panes stand on cells
+    const auto panes = [] { return FindAll<FloatingCityDomePane>().size(); };
+    const auto platesLost = [] { return FindFirst<FloatingCityDetailSystem>()->DestroyedIslandCount; };
+    const size_t whole = panes();
+    for (const Vec3 hit : {CitadelWall, DomeRim})
+        VoxelWorld::CarveAll(hit, 3, {.coarseFloor = true});
+    play.Seconds(1); // glass breaks from the hit outward
+    const size_t left = panes();
+    const int lost = platesLost();
+    EXPECT_LT(left, whole);
+    EXPECT_GT(lost, 0);
+    DieAndComeBack();
+    EXPECT_EQ(panes(), left);
+    EXPECT_EQ(platesLost(), lost);
 }
 
 TEST_F(FloatingCity, ItsPlatformsFallOneAfterTheOtherWithAllThatStandsOnThem)
