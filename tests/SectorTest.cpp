@@ -171,6 +171,20 @@ TEST_F(Sectors, AnAlarmReddensTheSectorAndItsNeighboursAndLiftsOnceItIsQuiet)
     EXPECT_EQ(Korvane::Notices::Current()[0].label, "SECTOR CLEAR · ALERT LIFTED");
 }
 
+TEST_F(Sectors, NoneIsCalledClearWhileThePilotIsHuntedFromAnother)
+{
+    Add(0, 1000);
+    VoxelDroneAI& hunter = Drone(root, {200, 0, 0});
+    pilot.Pose().SetPosition({230, 0, 0});
+    play.Frame();
+    SectorAlarmManager::RaiseAlarm({5, 0, 0}, {5, 0, 4});
+    hunter.Alert(pilot.Pose().Position(), false);
+    play.Seconds(4.1f);
+    EXPECT_FALSE(SectorAlarmManager::AnyAlerted());
+    EXPECT_TRUE(hunter.IsAlerted());
+    EXPECT_TRUE(Korvane::Notices::Current().empty());
+}
+
 TEST_F(Sectors, AnAlarmFarFromAllOfThemMakesABoxOfItsOwn)
 {
     Add(0, 1000);
