@@ -10,11 +10,13 @@
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/Guide.h"
 #include "game/campaign/WeaponPickup.h"
+#include "game/common/Colors.h"
 #include "game/common/LevelInfo.h"
 #include "game/common/MatchInfo.h"
 #include "game/debugtools/FlyCamera.h"
 #include "game/enemies/JuggernautDirector.h"
 #include "game/enemies/UlmecEnemyFactory.h"
+#include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/flight/ShipTrail.h"
 #include "game/fx/VoxelDebrisPool.h"
@@ -35,6 +37,18 @@ using namespace Gameplay;
 using namespace Facility;
 using Voxels::VoxelLightVolume;
 using Voxels::VoxelWorld;
+
+namespace {
+
+/// An enemy at its post has that place in sight.
+bool IsWatched(Vec3 place)
+{
+    if (auto* sectors = FindFirst<SectorManager>())
+        sectors->RefreshNow(place); // who sleeps sees nothing
+    return std::ranges::any_of(FindAll<VoxelDroneAI>(), [&](const VoxelDroneAI* drone) { return drone->Spots(place); });
+}
+
+} // namespace
 
 const std::string& SandboxBootstrap::SceneName() { return Scenes::Active(); }
 
@@ -98,7 +112,10 @@ void SandboxBootstrap::PlacePlayer(CampaignRunState& run, const std::string& spa
 {
     run.Active = true;
     if (spawnId == "__checkpoint__" && run.hasCheckpoint) {
-        MovePlayer(ShipTrail::SafeCheckpoint(run.checkpointPos, entrance), run.checkpointRot);
+        if (const Vec3 place = ShipTrail::SafeCheckpoint(run.checkpointPos, entrance); !IsWatched(place))
+            MovePlayer(place, run.checkpointRot);
+        else // this drone would be lost there as soon as it wakes
+            run.Notify("ENEMIES WATCH YOUR CHECKPOINT · YOU START AT THE ENTRANCE", Colors::Danger);
     } else {
         Vec3 pos;
         Quat rot;
