@@ -9,6 +9,7 @@
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/match/NetView.h"
+#include "game/match/RemotePilot.h"
 #include "game/match/VoiceChat.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/reactor/ReactorCore.h"
@@ -88,6 +89,28 @@ TEST_F(Match, AnEnemyThatFellBeforeThisMachineStoodInTheArenaIsDeadHereToo)
     ASSERT_GT(game->Enemies().size(), 2);
     EXPECT_FALSE(game->Enemies()[0]->IsDead());
     EXPECT_TRUE(!game->Enemies()[1] || game->Enemies()[1]->IsDead());
+}
+
+TEST_F(Match, NobodyIsShotBeforeHeHasLookedRound)
+{
+    for (const int seed : {5, 14, 67}) { // where drones wait in all rooms
+        SCOPED_TRACE(seed);
+        HostRoom();
+        Guest guests[NetRules::MaxPilots - 1];
+        for (Guest& guest : guests)
+            ASSERT_TRUE(Join(guest));
+        Launch({.mode = MatchMode::Arena, .arena = Arena::Facility}, seed);
+        std::vector<const Gameplay::PlayerVitals*> idle{game->LocalVitals()};
+        for (const Pilot& pilot : game->Pilots)
+            if (pilot.avatar) {
+                pilot.avatar->Apply({.seq = 1, .position = game->SpawnPoints().at(pilot.slot)});
+                idle.push_back(&pilot.avatar->Object().Add<Gameplay::PlayerVitals>()); // which its own machine would count
+            }
+        play.Seconds(15);
+        for (const auto* pilot : idle)
+            EXPECT_LT(pilot->LastHitTime, 0);
+        game->Leave("");
+    }
 }
 
 TEST_F(Match, ABossThatFallsDisarmsNobody)

@@ -66,8 +66,7 @@ void VoxelDroneAI::Started()
     fixedTick = dice.Range(0, 8);
 
     const Vec3 c = Center();
-    const bool tucksIn = !guardOrbit && !hasProtectPoint && style != CombatStyle::Aggressive;
-    home = tucksIn ? TuckHomeToCover(c, style == CombatStyle::Ambush) : hasProtectPoint && !guardOrbit ? protectPoint : c;
+    home = HomeFrom(c);
     patrolTarget = home;
     lastValidAir = c;
     ambushLookDir = PickOpenLookDirection(home);
@@ -77,6 +76,15 @@ void VoxelDroneAI::Started()
         scan = ScanTarget::Attach(Object(), ScanKind::Enemy, "HOSTILE", centerLocal);
     started = true;
     Enlist();
+}
+
+Vec3 VoxelDroneAI::HomeFrom(Vec3 start) const
+{
+    if (guardOrbit)
+        return start;
+    if (hasProtectPoint)
+        return protectPoint;
+    return style == CombatStyle::Aggressive ? start : TuckHomeToCover(start, style == CombatStyle::Ambush);
 }
 
 void VoxelDroneAI::Enabled()
