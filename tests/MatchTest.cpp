@@ -49,6 +49,30 @@ TEST_F(Match, ARoomTakesFourOfOneVersionAndTellsOthersWhyNot)
     EXPECT_FALSE(other.IsHost());
 }
 
+TEST_F(Match, StrangersWithoutASensibleWordLeaveTheirSeats)
+{
+    HostRoom();
+    std::array<NetSession, 8> strangers; // as many as there are seats
+    for (size_t i = 0; i < strangers.size(); ++i) {
+        strangers[i].Connected.Add([&one = strangers[i], chatters = i % 2 == 1] {
+            if (chatters)
+                one.SendToHost(std::as_bytes(std::span("GET / HTTP/1.1")), Delivery::Reliable);
+        });
+        strangers[i].JoinDirect("127.0.0.1:" + std::to_string(Port));
+    }
+    const auto all = [&](LinkState state) {
+        return [&strangers, state] {
+            for (NetSession& one : strangers)
+                one.Poll();
+            return std::ranges::all_of(strangers, [state](const NetSession& one) { return one.State() == state; });
+        };
+    };
+    ASSERT_TRUE(Until({}, all(LinkState::Connected)));
+    EXPECT_TRUE(Until({}, all(LinkState::Offline)));
+    Guest pilot;
+    EXPECT_TRUE(Join(pilot));
+}
+
 TEST_F(Match, WhoIsShotDownComesBackAndTheShooterCounts)
 {
     HostRoom();

@@ -49,6 +49,7 @@ void NetGame::Created()
     RecallPilot();
 
     Session.Connected.Add(*this, [this] { Greet(); });
+    Session.PeerJoined.Add(*this, [this](uint64_t client) { OnPeerJoined(client); });
     Session.PeerLeft.Add(*this, [this](uint64_t client) { OnPeerLeft(client); });
     Session.Dropped.Add(*this, [this](const std::string& reason) { Leave(reason); });
     Session.Received.Add(*this, [this](uint64_t sender, std::span<const std::byte> data) { OnReceived(sender, data); });
@@ -63,11 +64,7 @@ void NetGame::Update()
     Session.Poll();
     if (!InRoom && Session.State() == LinkState::Hosting) // online, which takes a moment
         BeginRoom();
-    for (const Kick& kick : std::exchange(kicks, {}))
-        if (now >= kick.at)
-            Session.Kick(kick.client);
-        else
-            kicks.push_back(kick);
+    DropStrangers();
     std::erase_if(Notices, [&](const Line& line) { return now >= line.until; });
     if (InMatch && Built && ship)
         Tick();

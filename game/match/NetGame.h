@@ -125,8 +125,10 @@ private:
     void RecallPilot(); ///< with the name and side of the last time
     void BeginRoom();
     void Greet();
+    void OnPeerJoined(uint64_t client);
     void OnHello(uint64_t client, NetReader& message);
     void Refuse(uint64_t client, const std::string& reason);
+    void DropStrangers();
     void OnPeerLeft(uint64_t client);
     void BroadcastRoster();
     void OnRoster(NetReader& message);
@@ -223,11 +225,7 @@ private:
     Ref<Sandbox::SandboxBootstrap> entered; ///< of the level that is built
     std::vector<Vec3> spawns;
 
-    struct Kick {
-        uint64_t client;
-        double at;
-    };
-    std::vector<Kick> kicks;
+    std::map<uint64_t, double> strangers; ///< clients who are no pilots, and until when they may stay
     double nextState = 0, nextEnemy = 0, nextComplaint = 0;
     uint16_t stateSeq = 0;
     bool arriving = false; ///< the level has yet to bring the craft to its entrance

@@ -19,7 +19,8 @@ namespace Korvane::Net {
 namespace {
 
 constexpr const char *HandleKey = "kvn.handle", *SideKey = "kvn.side";
-constexpr float KickAfter = 1; ///< seconds, so that the reason arrives first
+// Seconds that a stranger may stay.
+constexpr double GreetsWithin = 5, AfterRefusal = 1; // so that the reason arrives first
 
 } // namespace
 
@@ -124,7 +125,22 @@ void NetGame::Greet()
 void NetGame::Refuse(uint64_t client, const std::string& reason)
 {
     Session.SendTo(client, Begin(Msg::Refused, LocalSlot).Put(std::string_view(reason)).Bytes(), Delivery::Sequenced);
-    kicks.push_back({client, Time::Real() + KickAfter});
+    auto& until = strangers[client];
+    until = std::min(until, Time::Real() + AfterRefusal);
+}
+
+void NetGame::OnPeerJoined(uint64_t client) { strangers[client] = Time::Real() + GreetsWithin; }
+
+/// Or those who say nothing, or nothing that makes sense, would take all seats.
+void NetGame::DropStrangers()
+{
+    std::erase_if(strangers, [&](const auto& stranger) {
+        const auto& [client, until] = stranger;
+        const bool late = Time::Real() >= until;
+        if (late)
+            Session.Kick(client);
+        return late;
+    });
 }
 
 void NetGame::OnHello(uint64_t client, NetReader& message)
@@ -146,6 +162,7 @@ void NetGame::OnHello(uint64_t client, NetReader& message)
         ++slot;
     Pilots.push_back(
         {.slot = slot, .client = client, .name = name.empty() ? fmt::format("PILOT {}", slot + 1) : name, .side = side});
+    strangers.erase(client);
     Session.SendTo(client, Begin(Msg::Welcome, LocalSlot).Put(slot).Bytes(), Delivery::Sequenced);
     BroadcastRoster();
     Announce(Pilots.back().name + " JOINED");
@@ -160,6 +177,7 @@ void NetGame::RemovePilot(const Pilot& gone)
 
 void NetGame::OnPeerLeft(uint64_t client)
 {
+    strangers.erase(client);
     const Pilot* gone = FindClient(client);
     if (!gone)
         return;
@@ -227,7 +245,7 @@ void NetGame::Leave(const std::string& reason)
     EndMatch();
     Pilots.clear();
     Notices.clear();
-    kicks.clear();
+    strangers.clear();
     InRoom = false;
     RoomMessage = reason;
     if (!wasInMatch)

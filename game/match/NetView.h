@@ -28,6 +28,7 @@ protected:
 private:
     using Sheet = Gameplay::MenuSheet;
     static constexpr Color Cyan = Sheet::Cyan, Gold = Sheet::Gold, Ink = Sheet::Ink, Dim = Sheet::Dim, Alert{1, 0.32f, 0.22f, 1};
+    static constexpr const char* HostIsSilent = "NO WORD FROM THE HOST. WAITING...";
     enum class Field { None, Name, Address };
 
     // Input

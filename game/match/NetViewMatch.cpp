@@ -29,10 +29,14 @@ void NetView::DrawMatch(NetGame& match)
         Label({0, 372, 1600, 40}, fmt::format("BACK IN {}", Ceil(match.RespawnIn())), 30, Ink, Anchor::Centre);
     }
     float y = Controls::Pad::OnPhone ? 190 : 150; // below the score
-    for (const auto& notice : match.Notices) {
-        Label({0, y, 1600, 24}, notice.text, 19, Gold, Anchor::Centre);
+    const auto tell = [&](std::string_view text, Color c) {
+        Label({0, y, 1600, 24}, text, 19, c, Anchor::Centre);
         y += 28;
-    }
+    };
+    if (match.Session.HostIsSilent())
+        tell(HostIsSilent, Alert);
+    for (const auto& notice : match.Notices)
+        tell(notice.text, Gold);
 }
 
 void NetView::DrawScore(NetGame& match) const

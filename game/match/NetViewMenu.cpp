@@ -219,8 +219,12 @@ void NetView::DrawRoom(NetGame& match)
     Panel(560, "YOUR STANCE");
     DrawSides(match, {584, 186, 432, 460});
     DrawSettings(match);
-    Label({40, 768, 1520, 28}, match.Session.IsHost() ? match.Session.Status() : "CONNECTED. THE HOST PICKS THE MAP.", 18, Cyan,
-          Anchor::Centre);
+    const bool silent = match.Session.HostIsSilent();
+    Label({40, 768, 1520, 28},
+          match.Session.IsHost() ? match.Session.Status()
+          : silent               ? HostIsSilent
+                                 : "CONNECTED. THE HOST PICKS THE MAP.",
+          18, silent ? Alert : Cyan, Anchor::Centre);
     Button({490, 812, 300, 60}, "LEAVE ROOM", 24, true, [&match] { match.Leave(""); });
     Button({810, 812, 300, 60}, Pad::Hint("HIDE  (F2)", "HIDE  (F2)", "HIDE"), 24, true, Close);
 }
