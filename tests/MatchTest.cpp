@@ -328,18 +328,37 @@ TEST(MatchScreens, APilotNamesHimselfAndOpensARoom)
     ASSERT_TRUE(NetView::Typing());
     for (size_t i = game.Handle.size(); i > 0; --i)
         press(Key::Backspace);
-    Input::FeedText("ace;7");
+    Input::FeedText("ace;7öü");
     play.Frame();
+    press(Key::Backspace);
     press(Key::Enter);
-    EXPECT_EQ(game.Handle, "ACE7");
+    EXPECT_EQ(game.Handle, "ACE7Ö");
     click({800, 216});
     EXPECT_TRUE(game.InRoom) << game.Session.Status();
     ASSERT_EQ(game.Pilots.size(), 1);
-    EXPECT_EQ(game.Pilots[0].name, "ACE7");
+    EXPECT_EQ(game.Pilots[0].name, "ACE7Ö");
     play.Frame();
     click({640, 842});
     EXPECT_FALSE(game.InRoom);
     EXPECT_EQ(game.Session.State(), LinkState::Offline);
+}
+
+TEST(MatchRules, ACallSignKeepsEveryLetterThatCanBeSeen)
+{
+    const struct {
+        const char *typed, *name;
+    } cases[] = {{"  ace-7_x!  ", "ACE-7_X"},
+                 {"Jörg Müller", "JÖRG MÜLLER"},
+                 {"Łucja Żółć", "ŁUCJA ŻÓŁĆ"},
+                 {"Алёша", "АЛЁША"},
+                 {"ÄÖÜäöüÄÖÜäöüÄÖÜäöü", "ÄÖÜÄÖÜÄÖÜÄÖÜÄÖÜÄ"},
+                 {"AB\u200B\u202E\u0301\u3164C\nD", "ABCD"}, // nothing that hides, turns the line round or lies over others
+                 {"A\xC3", "A"},
+                 {"\u202E", ""}};
+    for (const auto& [typed, name] : cases) {
+        EXPECT_EQ(NetGame::Clean(typed), name);
+        EXPECT_EQ(NetGame::Clean(name), name);
+    }
 }
 
 TEST(MatchRules, SidesTellWhoMayHurtWhomAndWhoHears)

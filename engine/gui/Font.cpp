@@ -75,6 +75,13 @@ Font::Picture Font::DrawDistances(char32_t sign, int emPixels)
     return picture;
 }
 
+bool Font::Shows(char32_t sign) const
+{
+    const FT_UInt glyph = face ? FT_Get_Char_Index(face, sign) : 0;
+    return glyph != 0 && FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) == 0 && face->glyph->metrics.width > 0 &&
+           face->glyph->metrics.horiAdvance > 0;
+}
+
 Font::Picture Font::Load(char32_t sign, int emPixels, int flags) const
 {
     Picture picture;

@@ -124,4 +124,13 @@ char32_t Next(std::string_view& text)
     return sign < ShortestForm[more] || sign > 0x10FFFF || surrogate ? Broken : sign;
 }
 
+void Append(std::string& text, char32_t sign)
+{
+    constexpr char32_t Leads[] = {0, 0xC0, 0xE0, 0xF0};
+    const int more = sign < 0x80 ? 0 : sign < 0x800 ? 1 : sign < 0x10000 ? 2 : 3;
+    text += static_cast<char>(Leads[more] | sign >> 6 * more);
+    for (int i = more - 1; i >= 0; --i)
+        text += static_cast<char>(0x80 | (sign >> 6 * i & 0x3F));
+}
+
 } // namespace Engine::Glyphs

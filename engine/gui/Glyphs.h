@@ -2,6 +2,7 @@
 #include "engine/core/Math.h"
 
 #include <memory>
+#include <string>
 #include <string_view>
 
 namespace Engine {
@@ -31,6 +32,7 @@ std::shared_ptr<Texture> Atlas(); ///< white, coverage in alpha
 uint32_t Version();
 /// The next sign of UTF-8 text, moving `text` on; broken bytes give U+FFFD.
 char32_t Next(std::string_view& text);
+void Append(std::string& text, char32_t sign); ///< as UTF-8
 
 // The GUI pass's side.
 int AtlasHeight(); ///< texels

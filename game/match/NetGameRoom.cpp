@@ -4,14 +4,13 @@
 #include "engine/core/Settings.h"
 #include "engine/core/Time.h"
 #include "game/levels/LevelScenes.h"
+#include "game/match/CallSign.h"
 #include "game/match/NetAutoTest.h"
 #include "game/match/NetGame.h"
 #include "game/match/NetRules.h"
 #include "game/match/NetView.h"
 #include "game/match/RemotePilot.h"
 #include "game/match/VoiceChat.h"
-
-#include <cctype>
 
 // Who is in the room, on which side, and what the match will be. The host keeps the list; the others are sent it.
 namespace Korvane::Net {
@@ -26,13 +25,8 @@ constexpr double GreetsWithin = 5, AfterRefusal = 1; // so that the reason arriv
 
 std::string NetGame::Clean(std::string_view name)
 {
-    constexpr size_t Longest = 16;
-    std::string clean;
-    for (const char c : name)
-        if (std::isalnum(static_cast<unsigned char>(c)) || c == ' ' || c == '-' || c == '_')
-            clean += static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
-    clean.erase(0, std::min(clean.find_first_not_of(' '), clean.size()));
-    clean.resize(std::min(clean.find_last_not_of(' ') + 1, Longest));
+    std::string clean = CallSign::Spell(name);
+    clean.resize(clean.find_last_not_of(' ') + 1);
     return clean;
 }
 

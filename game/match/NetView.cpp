@@ -7,6 +7,7 @@
 #include "game/cockpit/WelcomeScreen.h"
 #include "game/common/Focus.h"
 #include "game/controls/Pad.h"
+#include "game/match/CallSign.h"
 #include "game/match/NetAutoTest.h"
 
 namespace Korvane::Net {
@@ -133,22 +134,24 @@ void NetView::Edit(Field field)
 
 void NetView::ReadText()
 {
-    constexpr size_t LongestName = 16, LongestAddress = 60;
+    constexpr size_t LongestAddress = 60;
     constexpr double FirstRepeat = 0.45, Repeat = 0.05;
     std::string& text = focus == Field::Name ? nameText : addressText;
     std::string typed = Input::Text();
     if ((Input::Held(Key::LeftControl) || Input::Held(Key::RightControl)) && Input::Pressed(Key::V))
         typed = Input::Clipboard();
-    for (const char c : typed) {
-        const bool letter = std::isalnum(static_cast<unsigned char>(c));
-        if (focus == Field::Name && text.size() < LongestName && (letter || c == ' ' || c == '-' || c == '_'))
-            text += static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
-        if (focus == Field::Address && text.size() < LongestAddress && (letter || c == '.' || c == '-' || c == ':'))
-            text += c;
-    }
+    if (focus == Field::Name)
+        text = CallSign::Spell(text + typed);
+    else
+        for (const char c : typed)
+            if (text.size() < LongestAddress && (std::isalnum(static_cast<unsigned char>(c)) || c == '.' || c == '-' || c == ':'))
+                text += c;
     const double now = Time::Real();
     const bool first = Input::Pressed(Key::Backspace);
     if (!text.empty() && (first || (Input::Held(Key::Backspace) && now >= deleteAt))) {
+        const auto isRestOfLetter = [](char c) { return (c & 0xC0) == 0x80; };
+        while (text.size() > 1 && isRestOfLetter(text.back()))
+            text.pop_back();
         text.pop_back();
         deleteAt = now + (first ? FirstRepeat : Repeat);
     }
