@@ -63,7 +63,7 @@ private:
     // Over the view
     void DrawMatch(NetGame& match);
     void DrawScore(NetGame& match) const;
-    void DrawScoreOnPhone(NetGame& match) const;
+    void DrawScoreInMiddle(NetGame& match) const;
     void DrawTags(NetGame& match) const;
     void DrawTag(NetGame& match, const Pilot& pilot) const;
     void ScreenLabel(Vec2 pixel, std::string_view text, float size, Color c) const;

@@ -14,8 +14,10 @@ namespace Korvane::Net {
 
 void NetView::DrawMatch(NetGame& match)
 {
-    if (Controls::Pad::OnPhone) {
-        DrawScoreOnPhone(match);
+    constexpr float Roomy = 0.6f; // pixels a unit: in smaller windows the list would cover what the pilot has to do
+    const bool inCorner = !Controls::Pad::OnPhone && sheet.Scale() >= Roomy;
+    if (!inCorner) {
+        DrawScoreInMiddle(match);
     } else {
         sheet.Layout(Zero); // in a corner of the window, whatever its shape
         DrawScore(match);
@@ -28,7 +30,7 @@ void NetView::DrawMatch(NetGame& match)
         Label({0, 310, 1600, 60}, "SHIP DESTROYED", 48, Alert, Anchor::Centre);
         Label({0, 372, 1600, 40}, fmt::format("BACK IN {}", Ceil(match.RespawnIn())), 30, Ink, Anchor::Centre);
     }
-    float y = Controls::Pad::OnPhone ? 190 : 150; // below the score
+    float y = inCorner ? 150 : 190; // below the score
     const auto tell = [&](std::string_view text, Color c) {
         Label({0, y, 1600, 24}, text, 19, c, Anchor::Centre);
         y += 28;
@@ -60,8 +62,8 @@ void NetView::DrawScore(NetGame& match) const
     Label({26, below + 42, 350, 22}, VoiceStatus(match, "OPEN MIC ON  (F10)"), 15, Gold);
 }
 
-/// The corners are taken, so it stands in short lines under what the pilot has to do.
-void NetView::DrawScoreOnPhone(NetGame& match) const
+/// On phones and in small windows the corners are taken, so it stands in short lines under what the pilot has to do.
+void NetView::DrawScoreInMiddle(NetGame& match) const
 {
     constexpr float Middle = 800, Width = 380, Height = 26;
     const size_t columns = match.Pilots.size() > 1 ? 2 : 1;
@@ -74,7 +76,7 @@ void NetView::DrawScoreOnPhone(NetGame& match) const
         const bool speaks = match.Voice->Speaking(pilot.slot), own = pilot.slot == match.LocalSlot;
         Sheet::Fill(sheet.R({x, y, Width, Height}), {0.01f, 0.04f, 0.08f, 0.6f});
         Sheet::Fill(sheet.R({x + 8, y + 6, 14, 14}), NetRules::Colour(pilot.side, pilot.slot));
-        Label({x + 30, y, 240, Height}, pilot.name, 20, speaks ? Gold : own ? Sheet::White : Ink, Anchor::Left, own);
+        Name({x + 30, y, 240, Height}, pilot.name, 20, speaks ? Gold : own ? Sheet::White : Ink, own);
         Label({x + 270, y, 100, Height}, fmt::format("K {} D {}", pilot.kills, pilot.deaths), 20, Ink, Anchor::Right, false);
     }
     std::string below = match.Settings.enemies ? fmt::format("ENEMIES  {}", match.EnemiesAlive()) : "";
