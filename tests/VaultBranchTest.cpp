@@ -5,7 +5,6 @@
 #include "tests/Play.h"
 
 #include <gtest/gtest.h>
-#include <map>
 
 using namespace Korvane;
 using namespace Korvane::Monuments;
@@ -18,8 +17,10 @@ class Rock {
 public:
     explicit Rock(const VaultBranches::Layout& layout) : layout(layout)
     {
-        for (const VaultBranches::Branch& b : layout.branches)
-            grids.push_back(b.Cells());
+        for (const VaultBranches::Branch& b : layout.branches) {
+            const Int3 count = (grids.emplace_back(b.Cells()).size + 15) / 16;
+            chunks.emplace_back(count.x * count.y * count.z);
+        }
     }
 
     /// What a pilot would fly into; `isInside`: some branch has a cell there.
@@ -41,8 +42,8 @@ public:
 private:
     Voxels::ChunkCells& ChunkOf(size_t branch, Int3 cell)
     {
-        const Int3 min = cell / 16 * 16;
-        auto& chunk = chunks[{static_cast<int>(branch), min.x, min.y, min.z}];
+        const Int3 place = cell / 16, min = place * 16, count = (grids[branch].size + 15) / 16;
+        auto& chunk = chunks[branch][place.x + count.x * (place.y + count.y * place.z)];
         if (!chunk) {
             chunk = std::make_unique<Voxels::ChunkCells>();
             chunk->min = min;
@@ -54,7 +55,7 @@ private:
 
     const VaultBranches::Layout& layout;
     std::vector<VaultBranches::Branch::Grid> grids;
-    std::map<std::array<int, 4>, std::unique_ptr<Voxels::ChunkCells>> chunks;
+    std::vector<std::vector<std::unique_ptr<Voxels::ChunkCells>>> chunks; ///< of each branch
 };
 
 /// One cell of a world that holds these shapes.
@@ -123,6 +124,62 @@ TEST(VaultBranches, EveryNetworkCanBeBuiltAndFled)
                         ASSERT_TRUE(isInside) << "the void";
                     }
         }
+}
+
+/// Rooms that only touch may keep a wall of one cell between them.
+TEST(VaultBranches, RoomsThatMeetAreOpenToEachOther)
+{
+    for (int seed = 1; seed <= 12; ++seed) {
+        const VaultBranches::Layout plan = VaultBranches::Plan(seed, 1);
+        Rock rock(plan);
+        for (const VaultBranches::Branch& b : plan.branches) {
+            std::vector<Bounds> rooms;
+            for (const BranchPrim& prim : b.prims)
+                if (prim.kind == BranchPrim::Room)
+                    rooms.push_back(prim.Around());
+            for (auto one = rooms.begin(); one != rooms.end(); ++one)
+                for (auto other = rooms.begin(); other != one; ++other) {
+                    const Vec3 min = glm::max(one->min, other->min), max = glm::min(one->max, other->max);
+                    if (glm::any(glm::greaterThan(min, max)))
+                        continue;
+                    for (const Vec3 side : {Zero, Right, Left, Forward, Back})
+                        EXPECT_EQ(rock.At((min + max) * 0.5f + side * 0.4f), VoxelType::Air) << "seed " << seed << ", " << b.name;
+                }
+        }
+    }
+}
+
+TEST(VaultBranches, RubbleClosesWaysAndColumnsLeaveThemFree)
+{
+    constexpr float Craft = 1;
+    constexpr int Sides = 16;
+    int plugs = 0, loose = 0;
+    for (int seed = 1; seed <= 12; ++seed) {
+        const VaultBranches::Layout plan = VaultBranches::Plan(seed, 3);
+        Rock rock(plan);
+        const auto fits = [&](Vec3 place) {
+            return std::ranges::all_of(std::array{Zero, Up, Down, Left, Right, Forward, Back},
+                                       [&](Vec3 side) { return rock.At(place + side * Craft) == VoxelType::Air; });
+        };
+        for (const VaultBranches::Branch& b : plan.branches)
+            for (const BranchPrim& prim : b.prims) {
+                if (prim.kind != BranchPrim::Plug && !prim.IsTunnel())
+                    continue;
+                const Quat along = LookRotation(prim.b - prim.a);
+                if (prim.kind == BranchPrim::Plug) {
+                    int past = 0;
+                    for (int i = 0; i < Sides; ++i)
+                        past += fits((prim.a + prim.b) * 0.5f + along * Euler(0, 0, 360.0f / Sides * i) * Up * (prim.ra + Craft));
+                    ++plugs;
+                    loose += past > Sides / 2;
+                }
+                for (float t = 0; prim.IsTunnel() && t < 1; t += 0.05f)
+                    for (const Vec3 side : {Zero, Up, Down, Left, Right})
+                        ASSERT_NE(rock.At(Lerp(prim.a, prim.b, t) + along * side * Craft), VoxelType::Obsidian)
+                            << "seed " << seed << ", " << b.name;
+            }
+    }
+    EXPECT_LT(loose, plugs / 100) << "hang free in a chamber";
 }
 
 TEST(VaultBranchFill, EachRuleHasItsPlace)
@@ -209,8 +266,9 @@ TEST(VaultBranchWorlds, OneSeedIsOneSetOfWorldsWithAllThatIsPlanned)
         EXPECT_EQ(report->branchProtectors.size(), 6u);
         std::vector<std::vector<uint8_t>> cells;
         for (const auto& branch : report->layout.branches) {
-            ASSERT_TRUE(branch.sector && branch.sector->culledWorld) << branch.name;
-            const Voxels::VoxelWorld& world = *branch.sector->culledWorld;
+            const SceneObject* rock = FindObject(branch.name);
+            ASSERT_TRUE(branch.sector && rock) << branch.name;
+            const auto& world = *rock->Get<Voxels::VoxelWorld>();
             world.CopyVoxels(cells.emplace_back(world.VoxelReader().Length()));
         }
         if (run == 0)

@@ -52,7 +52,7 @@ TEST(VaultBuild, EachHallIsTightAndWholeAndTheSameAgain)
         const auto R = Vault::BuildAll(root, {.seed = variant, .planet = variant, .sector = variant, .variant = variant}, true);
         EXPECT_FALSE(R->leaked);
         for (const auto& branch : R->layout.branches)
-            EXPECT_TRUE(branch.sector && branch.sector->culledWorld) << branch.name;
+            EXPECT_TRUE(branch.sector && FindObject(branch.name)) << branch.name;
         ExpectFree<AnchorKey>(root, 1);
         ExpectFree<CodeShard>(root, 0.5f);
         ExpectFree<SectorGate>(root, 1.2f);

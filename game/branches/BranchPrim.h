@@ -34,6 +34,7 @@ struct BranchPrim : Building::TunnelShape {
         return {{center, center, radius, radius}, Vec3{0}, GlowNode, type};
     }
 
+    bool IsTunnel() const { return kind == Cave || kind == Hive; }
     Bounds Around(float margin = 0) const
     {
         return kind == Room || kind == Bulkhead || kind == SolidBox ? Bounds::Around(a, half + margin)
