@@ -27,7 +27,7 @@ struct Act {
 constexpr Act Acts[] = {{"1-hangs", 1.4f, {0, 95, 0}},    {"2-falls", 3.2f, {0, 70, 0}},  {"3-dives", 4.6f, {0, 45, 0}},
                         {"4-strikes", 6.4f, {0, 30, 0}},  {"5-breaks", 7.6f, {0, 26, 0}}, {"6-bursts", 9.5f, {0, 20, 0}},
                         {"7-settles", 11.5f, {0, 20, 0}}, {"8-burns", 16, {0, 20, 0}}};
-constexpr Vec3 Floor{-52, 10, -34}, Entry{0, 42, -80};
+constexpr Vec3 Floor{-52, 10, -34}, Entry{0, 42, -80}, Clamp{20, 158, -22};
 
 void CutClamp(const Gameplay::ScanTarget& clamp)
 {
@@ -55,14 +55,15 @@ void Print(const char* name, std::vector<Measured> frames)
                busy);
 }
 
-/// The end of a fusion vault as it is played, at half resolution: from the floor (1) or from the entry (2); 0 is the main thread
-/// alone. The second argument is the vault's variant. KORVANE_PICTURES=FOLDER keeps pictures.
+/// The end of a fusion vault as it is played, at half resolution: from the floor (1), from the entry (2) or from where the last
+/// clamp was cut (3); 0 is the main thread alone. The second argument is the vault's variant. KORVANE_PICTURES=FOLDER keeps
+/// pictures.
 void SpireComesDown(benchmark::State& state)
 {
     const bool draw = state.range(0) != 0;
     const char* folder = draw ? std::getenv("KORVANE_PICTURES") : nullptr;
     const float step = folder ? 0.1f : draw ? 0 : 1.0f / 30; // 0: the real clock's; pictures need no smooth flight
-    const Vec3 from = state.range(0) == 2 ? Entry : Floor;
+    const Vec3 from = state.range(0) == 3 ? Clamp : state.range(0) == 2 ? Entry : Floor;
     std::vector<Measured> frames;
     for (auto _ : state) {
         Play play(draw, step, 1280, 720, folder ? 1 : 0.5f);
@@ -132,5 +133,6 @@ BENCHMARK(SpireComesDown)
     ->Args({1, 2})
     ->Args({1, 3})
     ->Args({2, 1})
+    ->Args({3, 1})
     ->Unit(benchmark::kMillisecond)
     ->Iterations(1);

@@ -3,6 +3,7 @@
 #include "game/campaign/AnchorKey.h"
 #include "game/campaign/AnchorSocket.h"
 #include "game/campaign/ExitPortal.h"
+#include "game/campaign/Guide.h"
 #include "game/campaign/MissionController.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/enemies/FusionCoreBoss.h"
@@ -104,15 +105,18 @@ public:
         return !ship || next == way.size();
     }
 
-    /// Flees toward the cockpit's marker, no faster round bends than the craft turns; true when it got out in time.
+    /// Flees toward the cockpit's marker, no faster round bends than the craft turns; true when it got out in time. While the
+    /// spire falls, until that has burst.
     bool Escape()
     {
         using Mission = Gameplay::MissionController;
         constexpr float TurnsPerFrame = 110 * Frame, Straight = 25; // degrees
         const Ref<Mission> mission = Mission::Current();
         Input::Press(Key::W, true);
-        while (mission && ship && mission->CurrentPhase == Mission::Phase::Escape) {
-            const Quat nose = ship->Orientation(), toward = LookRotation(mission->ObjectivePosition() - At());
+        const auto phase = mission->CurrentPhase;
+        while (mission && ship && mission->CurrentPhase == phase) {
+            const Gameplay::Goal goal = Gameplay::Guide::Next(At());
+            const Quat nose = ship->Orientation(), toward = LookRotation((goal ? goal.at : mission->ObjectivePosition()) - At());
             const float off = glm::degrees(std::acos(glm::clamp(glm::dot(nose * Forward, toward * Forward), -1.0f, 1.0f)));
             ship->SetOrientation(glm::slerp(nose, toward, std::min(1.0f, TurnsPerFrame / std::max(off, 0.01f))));
             const bool isBlocked =
@@ -123,7 +127,8 @@ public:
         }
         for (const Key key : {Key::W, Key::LeftShift, Key::Space})
             Input::Press(key, false);
-        return !mission || mission->CurrentPhase == Mission::Phase::Complete;
+        return !mission ||
+               mission->CurrentPhase == (phase == Mission::Phase::Breach ? Mission::Phase::Escape : Mission::Phase::Complete);
     }
 
 private:

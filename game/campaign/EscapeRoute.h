@@ -13,10 +13,12 @@ public:
 
     bool IsEmpty() const { return way.Points().size() < 2; }
     Vec3 Start() const { return way.Points().front(); }
-    /// The farthest point of it to which one can fly straight. Who sees none is led to where it passes nearest.
+    /// The farthest point of it to which one can fly straight. Who sees none is led to where it passes
+    /// nearest, with the least rock between.
     Vec3 Target(Vec3 from) const;
 
 private:
+    Vec3 BehindLeastRock(Vec3 from) const;
     std::pair<float, float> Nearest(Vec3 from) const; ///< how far along that is, and how far away
 
     Way way;

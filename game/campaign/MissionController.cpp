@@ -244,6 +244,12 @@ Vec3 MissionController::ObjectivePosition() const
     return portal ? portal->Pose().Position() : Zero;
 }
 
+Vec3 MissionController::WayOut()
+{
+    LookForWay();
+    return !escapeRoute.IsEmpty() ? waypoint : portal ? portal->Pose().Position() : Zero;
+}
+
 std::string MissionController::ObjectiveName() const { return reactor ? reactor->Label() : "REACTOR CORE"; }
 
 std::string MissionController::ObjectiveLabel() const

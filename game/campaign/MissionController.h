@@ -48,6 +48,7 @@ public:
     float EscapeTimeLeft() const;
     float RunTime() const;
     Vec3 ObjectivePosition() const;
+    Vec3 WayOut(); ///< where the pilot flies next who wants to leave, also before the escape begins
     std::string ObjectiveName() const;
     std::string ObjectiveLabel() const;
 

@@ -8,10 +8,12 @@
 #include "game/common/CollapseBudget.h"
 #include "game/finale/FlyingWreckage.h"
 #include "game/finale/VaultPart.h"
+#include "game/fx/BlastBoard.h"
 #include "game/voxels/VoxelWorld.h"
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace Engine {
@@ -102,8 +104,9 @@ private:
 
     Ref<Voxels::VoxelWorld> fallen; ///< hidden once its sections hang; chunks of the core are still cut from it
     Ref<ReactorCore> core;
-    Ref<SceneObject> coreCarrier; ///< the section in which the core rides
-    Ref<PointLight> glow;         ///< of the core in it
+    Ref<SceneObject> coreCarrier;       ///< the section in which the core rides
+    Ref<PointLight> glow;               ///< of the core in it
+    std::optional<FX::BlastBoard> halo; ///< of that, which one sees through dust and round what falls
     NearbyPilot pilot;
     std::shared_ptr<SectionPlan> plan;
     Job planning;

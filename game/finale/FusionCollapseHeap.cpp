@@ -6,6 +6,7 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/blast/Blast.h"
 #include "game/campaign/MissionController.h"
+#include "game/common/Eye.h"
 #include "game/finale/FusionCollapse.h"
 #include "game/fx/FxSystem.h"
 #include "game/hazards/ElectricalArcHazard.h"
@@ -84,12 +85,22 @@ void FusionCollapse::BurstOpen()
 /// The core in it burns: its light goes down through the room with it, and comes from the heap in the end.
 void FusionCollapse::GlowFromWithin()
 {
-    if (!glow)
-        glow = SceneObject::Create("Core Fire", Object()).Add<PointLight>(Color{1, 0.42f, 0.13f, 1}, 0, 110);
+    constexpr Color Fire{1, 0.42f, 0.13f, 1};
+    if (!glow) {
+        glow = SceneObject::Create("Core Fire", Object()).Add<PointLight>(Fire, 0, 110);
+        halo.emplace(Object(), "Core Halo", Zero,
+                     FX::BlastBoard::Look{.kind = FX::BlastBoard::Kind::Glow,
+                                          .tint = Fire,
+                                          .life = INFINITY,
+                                          .size = [](float) { return 110.0f; },
+                                          .power = [this](float) { return Burst ? 0 : 0.003f * glow->intensity; }});
+    }
     glow->Pose().SetPosition(core ? core->Center() : Heap());
     const float flicker = 0.75f + 0.5f * Noise::Perlin(3.1f * Age, 0.5f);
     const bool buried = Released >= 0 && !coreCarrier;
     glow->intensity = flicker * (Burst ? 450 : buried ? 120 : 700 * Clamp01(Age / Hold));
+    halo->MoveTo(glow->Pose().Position());
+    halo->Step(Age, Eye::Now());
 }
 
 // ---- Chunks of the core ---------------------------------------------------------------------------------------------

@@ -40,11 +40,20 @@ template <class T, class F> T* Nearest(const std::vector<Ref<T>>& among, Vec3 fr
     return nearest;
 }
 
+/// While it comes down, nobody has a task below it.
+bool Falls()
+{
+    const auto* sever = FusionCoreSever::Current.Get();
+    return sever && sever->CurrentState == FusionCoreSever::State::Falling;
+}
+
 Goal ToHive(const SectorGate& gate) { return {gate.Pose().Position(), "INSECT TUNNELS · FINAL ANCHOR KEY", SectorGate::Open}; }
 
 Goal Next(Vec3 from)
 {
     constexpr float ClampsInReach = 60;
+    if (auto* mission = Falls() ? MissionController::Current() : nullptr)
+        return {mission->WayOut(), "WAY OUT", Colors::Safe};
     const auto* run = CampaignRunState::Instance();
     if (!run || !Hangs())
         return {};

@@ -1,14 +1,18 @@
 #include "game/finale/FusionCoreSever.h"
 
 #include "engine/core/SceneObject.h"
+#include "engine/core/Scenes.h"
 #include "engine/core/Time.h"
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/AnchorSocket.h"
+#include "game/campaign/CampaignSpawnPoint.h"
+#include "game/common/MatchInfo.h"
 #include "game/finale/FusionCollapse.h"
 #include "game/finale/VolatileCore.h"
 #include "game/fx/FxSystem.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
+#include "game/run/CampaignRunState.h"
 #include "game/voxels/FindCells.h"
 #include "game/voxels/FragmentGlowFade.h"
 #include "game/voxels/VoxelWorld.h"
@@ -214,8 +218,19 @@ void FusionCoreSever::Sever(VoxelWorld& fragment)
     for (const Ref<SceneObject>& mounted : Attachments)
         if (mounted)
             mounted->SetActive(false);
+    SaveNextDrone();
     KorvaneAudio::PlayAt(SoundId::Collapse, corePos);
     collapse = FusionCollapse::Begin(fragment, core.Get(), Object().Parent());
+}
+
+/// The last checkpoint is beside a clamp, and the spire falls anew for whoever comes back.
+void FusionCoreSever::SaveNextDrone()
+{
+    auto* run = CampaignRunState::Instance();
+    Vec3 at;
+    Quat turn;
+    if (run && run->Active && !MatchInfo::Current().active && CampaignSpawnPoint::TryFind("from_gauntlet_top", at, turn))
+        run->SaveCheckpoint(Scenes::Active(), at, turn);
 }
 
 void FusionCoreSever::Detonate()

@@ -67,6 +67,7 @@ private:
     void SnapWeakClamps();
     Voxels::VoxelWorld* FindCoreFragment(int64_t coreBefore) const;
     void Sever(Voxels::VoxelWorld& fragment);
+    static void SaveNextDrone();
     void Detonate();
 
     Ref<Voxels::VoxelWorld> spire;
