@@ -46,6 +46,7 @@ struct Guest {
 struct Match : testing::Test {
     Play play;
     NetGame* game = nullptr;
+    NetSession host; ///< where the game is a guest
 
     Match()
     {
@@ -75,6 +76,17 @@ struct Match : testing::Test {
         game->Host(Port);
         ASSERT_TRUE(game->InRoom) << game->Session.Status();
     }
+    /// Of another host, who says nothing by himself.
+    void JoinRoom()
+    {
+        ASSERT_TRUE(host.HostDirect(Port + 1, true));
+        uint64_t guest = 0;
+        host.Received.Add([&](uint64_t from, std::span<const std::byte>) { guest = from; }); // his greeting
+        game->Join("127.0.0.1:" + std::to_string(Port + 1));
+        ASSERT_TRUE(Until({}, [&] { return host.Poll(), guest != 0; }));
+        Hear(Begin(Msg::Welcome, 0).Put(uint8_t{1}));
+    }
+    void Hear(const ByteWriter& fromHost) { game->Session.Received(Transport::Host, fromHost.Bytes()); }
     void Launch(const MatchSettings& settings, int seed)
     {
         game->SetRoomSettings(settings);

@@ -44,7 +44,7 @@ private:
 
     Ref<ScanTarget> scan;
     Ref<PlayerVitals> vitals;
-    Ref<PilotTarget> taker;
+    Ref<PilotTarget> taker; ///< the nearest pilot
     Ref<LineRenderer> ring;
     Ref<PointLight> glow;
     RobotArm arm;

@@ -12,8 +12,6 @@ class CagedKey : public FloatingPickup {
 public:
     float attractRange = 7.5f, collectRange = 2.4f;
 
-    CagedKey() { forAll = true; }
-
     bool IsLocked() const { return isLocked; }
     void SetContainmentLock(bool locked, int remainingPedestals);
     virtual std::string Label() const = 0;

@@ -186,7 +186,8 @@ void SectorGate::Traverse()
     if (auto* run = CampaignRunState::Instance(); run && run->Active) {
         if (oneWay && !gateId.empty())
             run->deactivatedGates.insert(gateId);
-        run->SnapshotFromPlayer(&vitals->Object());
+        if (const auto* pilot = FindFirst<PlayerVitals>()) // a gate that sleeps has yet to see him; a partner flew through it
+            run->SnapshotFromPlayer(&pilot->Object());
         run->pendingSpawnId = targetSpawnId;
     }
     CampaignRunState::EnterLevel(sceneName);

@@ -53,6 +53,7 @@ public:
     bool Contains(Vec3 point) const;
     /// Call it every step: true when a craft came in from outside since the last call, nose first along the axis.
     bool FlewIn(Vec3 position, Vec3 velocity, Vec3 nose);
+    void Traverse(); ///< what happens then, if it is open
 
 protected:
     void Started() override;
@@ -63,7 +64,6 @@ private:
     void Apply(Color color, float emissive, float light);
     void Tell(bool open);
     void Glow(bool open);
-    void Traverse();
 
     Ref<SceneObject> ring;
     Ref<Light> glow;

@@ -10,8 +10,9 @@ struct MatchInfo {
     bool isHost = false;
 
     bool IsVersus() const { return active && !isCoop; }
-    /// Enemies hear and think on this machine: always, but in a match only on its host.
-    bool RunsEnemies() const { return !active || isHost; }
+    /// What can't be left to several machines is decided on this one: always, but in a match only on its host.
+    bool Decides() const { return !active || isHost; }
+    bool RunsEnemies() const { return Decides(); } ///< they hear and think here
 
     static MatchInfo& Current()
     {
