@@ -28,6 +28,7 @@ enum class Msg : uint8_t {
     Fact,
     Departure,
     EnemyMade,
+    Scars,
     Count
 };
 enum class Side : uint8_t { Solo, Cyan, Gold, Neutral };

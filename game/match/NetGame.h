@@ -63,7 +63,7 @@ struct MatchSettings {
 class NetGame : public Component {
 public:
     static constexpr float StateInterval = 0.04f, EnemyInterval = 1.0f / 12; ///< seconds
-    static constexpr int EnemiesPerPacket = 38, CarvesPerPacket = 20;
+    static constexpr int EnemiesPerPacket = 38, CarvesPerPacket = 20, ScarsPerPacket = 200;
 
     static void Boot(); ///< at the program's start
     static NetGame* Instance();
@@ -151,6 +151,8 @@ private:
     bool BindShip();
     void Listen(SceneObject& level);
     void Tick();
+    void OnBuilt(uint64_t client);
+    void OnScars(NetReader& message, std::span<const std::byte> whole, uint64_t sender);
 
     // Pilots
     void CreateAvatar(Pilot& pilot);

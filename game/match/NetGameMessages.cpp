@@ -61,12 +61,6 @@ void NetGame::Dispatch(Msg kind, uint8_t from, uint64_t sender, NetReader& messa
             BroadcastRoster();
         }
         return;
-    case Msg::Built:
-        if (host)
-            for (const int id : deadEnemies)
-                Session.SendTo(sender, Begin(Msg::EnemyDead, LocalSlot).Put(static_cast<uint16_t>(id)).Bytes(),
-                               Delivery::Sequenced);
-        return;
     case Msg::Died:
         if (host)
             RecordDeath(from, message.Read<uint8_t>());
@@ -117,6 +111,8 @@ void NetGame::Dispatch(Msg kind, uint8_t from, uint64_t sender, NetReader& messa
         return;
 
     // What all tell one another.
+    case Msg::Built: return OnBuilt(sender);
+    case Msg::Scars: return OnScars(message, whole, sender);
     case Msg::PilotState:
         if (host)
             Relay(whole, Delivery::Unreliable, sender);

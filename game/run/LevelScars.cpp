@@ -3,6 +3,7 @@
 #include "engine/core/Hooks.h"
 #include "engine/physics/MovingBody.h"
 #include "game/common/KorvaneLayers.h"
+#include "game/run/CampaignRunState.h"
 
 #include <functional>
 #include <unordered_map>
@@ -12,15 +13,6 @@ namespace Korvane::Gameplay {
 using Voxels::CarveRules;
 using Voxels::Connectivity;
 using Voxels::VoxelWorld;
-
-/// One carve, in the space of the world that it was made in.
-struct LevelScars::Scar {
-    static constexpr float AllOfIt = -1; ///< as a radius: the whole world was cleared
-
-    uint32_t world;
-    Vec3 a, b;
-    float radius, cap;
-};
 
 namespace {
 
@@ -33,13 +25,14 @@ struct Known {
 
 LevelScars::Kept current; ///< none while nothing is recorded
 std::unordered_map<const VoxelWorld*, Known> ids;
+std::unordered_map<uint32_t, Ref<VoxelWorld>> worlds; ///< by those
 bool replaying = false;
 int listening = 0; ///< the handler's number
 
 /// A level that is built again gives the same worlds the same names and places, to a quarter of a metre.
 uint32_t IdOf(const VoxelWorld& world)
 {
-    uint32_t id = static_cast<uint32_t>(std::hash<std::string>{}(world.Object().Name()));
+    uint32_t id = static_cast<uint32_t>(CampaignRunState::StableHash(world.Object().Name()));
     const Vec3 at = world.Pose().Position() * 4.0f;
     for (int axis = 0; axis < 3; ++axis)
         id = id * 31 + static_cast<uint32_t>(Round(at[axis]));
@@ -53,15 +46,20 @@ bool KeepsScars(const VoxelWorld& world)
            !world.Object().Get<MovingBody>();
 }
 
+void Keep(const Scar& scar)
+{
+    current->push_back(scar);
+    if (current->size() > LevelScars::Most)
+        current->erase(current->begin(), current->begin() + LevelScars::DroppedAtOnce);
+}
+
 void Remember(const VoxelWorld& world, Scar scar)
 {
     const auto known = current && !replaying ? ids.find(&world) : ids.end();
     if (known == ids.end() || known->second.world != &world)
         return;
     scar.world = known->second.id;
-    current->push_back(scar);
-    if (current->size() > LevelScars::Most)
-        current->erase(current->begin(), current->begin() + LevelScars::DroppedAtOnce);
+    Keep(scar);
 }
 
 void Note(VoxelWorld& world, const Voxels::Carve& carve)
@@ -96,11 +94,11 @@ struct Replaying {
     ~Replaying() { replaying = false; }
 };
 
-void Replay(const std::unordered_map<uint32_t, Ref<VoxelWorld>>& worlds)
+void Replay(std::span<const Scar> scars)
 {
     const Replaying now;
     std::vector<Ref<VoxelWorld>> shaken;
-    for (const Scar& scar : *current) {
+    for (const Scar& scar : scars) {
         const auto found = worlds.find(scar.world);
         if (found != worlds.end() && found->second && CutAgain(*found->second, scar) &&
             std::ranges::find(shaken, found->second) == shaken.end())
@@ -119,7 +117,7 @@ int LevelScars::Begin(Kept& kept, SceneObject& root)
     if (!listening)
         listening = VoxelWorld::Carving.Add(Note);
     ids.clear();
-    std::unordered_map<uint32_t, Ref<VoxelWorld>> worlds;
+    worlds.clear();
     for (VoxelWorld* world : root.AllInChildren<VoxelWorld>(true))
         if (KeepsScars(*world))
             if (const uint32_t id = IdOf(*world); worlds.try_emplace(id, world).second)
@@ -129,7 +127,7 @@ int LevelScars::Begin(Kept& kept, SceneObject& root)
         kept = std::make_shared<std::vector<Scar>>();
     current = kept;
     if (!current->empty())
-        Replay(worlds);
+        Replay(*current);
     return Count();
 }
 
@@ -137,11 +135,22 @@ void LevelScars::End()
 {
     current = nullptr;
     ids.clear();
+    worlds.clear();
 }
 
 bool LevelScars::IsReplaying() { return replaying; }
 
-int LevelScars::Count() { return current ? static_cast<int>(current->size()) : 0; }
+int LevelScars::Count() { return static_cast<int>(Here().size()); }
+std::span<const Scar> LevelScars::Here() { return current ? *current : std::span<const Scar>{}; }
+
+void LevelScars::Add(std::span<const Scar> others)
+{
+    if (!current)
+        return;
+    Replay(others);
+    for (const Scar& scar : others)
+        Keep(scar);
+}
 
 void LevelScars::NoteCleared(VoxelWorld& world) { Remember(world, {0, Zero, Zero, Scar::AllOfIt, INFINITY}); }
 

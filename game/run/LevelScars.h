@@ -3,6 +3,7 @@
 #include "game/voxels/VoxelWorld.h"
 
 #include <memory>
+#include <span>
 #include <vector>
 
 namespace Korvane::Gameplay {
@@ -13,7 +14,14 @@ namespace LevelScars {
 
 inline constexpr int Most = 12'000, DroppedAtOnce = 2000; ///< scars a level; the oldest make room
 
-struct Scar;
+/// One carve, in the space of the world that it was made in.
+struct Scar {
+    static constexpr float AllOfIt = -1; ///< as a radius: the whole world was cleared
+
+    uint32_t world;
+    Vec3 a, b;
+    float radius, cap;
+};
 using Kept = std::shared_ptr<std::vector<Scar>>; ///< of one level, by whoever plays it
 
 /// Cuts what was cut in this level before and goes on recording; answers with the number of scars.
@@ -21,6 +29,8 @@ int Begin(Kept& kept, SceneObject& root);
 void End();                                  ///< of recording, until the next `Begin`
 bool IsReplaying();                          ///< what breaks now broke long ago: nobody sees or hears it
 int Count();                                 ///< scars of the level that is recorded
+std::span<const Scar> Here();                ///< they themselves
+void Add(std::span<const Scar> others);      ///< of another machine, on which the same level stands
 void NoteCleared(Voxels::VoxelWorld& world); ///< all of it is gone at once, as when a canister bursts
 void ResetStatics();
 
