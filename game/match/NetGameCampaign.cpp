@@ -106,8 +106,7 @@ void NetGame::Enter(SectorWarp order)
     facts.Leave(stage.facts);
     departure.reset();
     remindAt = INFINITY;
-    deadEnemies.clear();
-    lateEnemies.clear();
+    enemies.Leave();
     Built = false;
     CampaignRunState::LoadLevel(stage.scene);
 }

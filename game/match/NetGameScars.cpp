@@ -16,8 +16,8 @@ constexpr float Hardest = 1e4f; ///< than any material: a cap that is none
 void NetGame::OnBuilt(uint64_t client)
 {
     if (Session.IsHost())
-        for (const int id : deadEnemies)
-            Session.SendTo(client, Begin(Msg::EnemyDead, LocalSlot).Put(static_cast<uint16_t>(id)).Bytes(), Delivery::Sequenced);
+        for (const uint16_t enemy : enemies.Fallen())
+            Session.SendTo(client, Begin(Msg::EnemyDead, LocalSlot).Put(enemy).Bytes(), Delivery::Sequenced);
     if (!Built)
         return;
     std::vector<Scar> holes;

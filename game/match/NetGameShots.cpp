@@ -55,14 +55,13 @@ void NetGame::OnFired(const Shot& shot)
                          .Put(static_cast<uint8_t>(bolt.level)));
             },
             [&](const MissileShot& missile) {
-                const int target = IdOf(missile.target);
                 send(Fire(FireKind::Missile, LocalSlot)
                          .Put(missile.number)
                          .Put(static_cast<uint8_t>(missile.kind))
                          .Put(missile.muzzle)
                          .Put(missile.direction)
                          .Put(missile.inherited)
-                         .Put(target < 0 ? NoEnemy : static_cast<uint16_t>(target)));
+                         .Put(enemies.NumberOf(missile.target)));
             },
             [&](const MissileSteered& steered) {
                 send(Fire(FireKind::Steer, LocalSlot).Put(steered.number).Put(steered.position).Put(steered.direction));
@@ -169,8 +168,7 @@ void NetGame::OnMissile(uint8_t from, SceneObject& shooter, NetReader& message)
     missile.muzzle = message.Point();
     missile.direction = message.Point();
     missile.inherited = message.Point();
-    const size_t target = message.Read<uint16_t>();
-    missile.target = target < enemies.size() ? enemies[target].Get() : nullptr;
+    missile.target = enemies.Find(message.Read<uint16_t>());
     if (auto* flying = weapon->RemoteMissile(missile, &shooter)) {
         flying->NetSeq = missile.number;
         flying->NetOwner = from;
@@ -212,11 +210,10 @@ void NetGame::RecordCarve(const VoxelWorld& world, const Voxels::Carve& carve)
 {
     if (!OwnShot::IsOpen())
         return;
-    const int id = IdOf(world.Object().Get<Gameplay::VoxelDroneAI>());
-    if (id >= 0)
-        carves.push_back({static_cast<uint16_t>(id), world.Pose().PointToLocal(carve.from), world.Pose().PointToLocal(carve.to),
-                          carve.radius, carve.rules.shot.Power(), carve.rules.hardnessCap,
-                          static_cast<uint8_t>(carve.rules.shot.Kind())});
+    const uint16_t enemy = enemies.NumberOf(world.Object().Get<Gameplay::VoxelDroneAI>());
+    if (enemy != NoEnemy)
+        carves.push_back({enemy, world.Pose().PointToLocal(carve.from), world.Pose().PointToLocal(carve.to), carve.radius,
+                          carve.rules.shot.Power(), carve.rules.hardnessCap, static_cast<uint8_t>(carve.rules.shot.Kind())});
 }
 
 void NetGame::FlushCarves()
@@ -249,7 +246,7 @@ void NetGame::OnCarve(NetReader& message)
     Voxels::CarveRules rules;
     const CarveRecord* last = nullptr;
     for (const CarveRecord& carve : received) {
-        auto* drone = carve.enemy < enemies.size() ? enemies[carve.enemy].Get() : nullptr;
+        const auto* drone = enemies.Find(carve.enemy);
         auto* body = drone ? drone->Object().Get<VoxelWorld>() : nullptr;
         if (!body || !body->IsInitialized() || glm::length(carve.a) > Farthest || glm::length(carve.b) > Farthest)
             continue;
