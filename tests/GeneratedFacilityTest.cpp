@@ -22,7 +22,7 @@
 #include "game/sectors/SectorManager.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/AirWay.h"
-#include "tests/ScriptedPilot.h"
+#include "tests/WayToCore.h"
 
 #include <gtest/gtest.h>
 
@@ -122,24 +122,7 @@ static ::testing::AssertionResult FliesToTheCore(int planet, int sector = 1, boo
     for (const KeycardColor color : {KeycardColor::Blue, KeycardColor::Red, KeycardColor::Gold})
         run.keycards.insert(color);
 
-    const GenLevel plan = GeneratedLayout::Generate(CampaignFacilityBuilder::LevelSeed({.planetSeed = planet}), run.activeSector);
-    SeededStream dice(1);
-    WeakWalls weakWalls;
-    const auto layout = FortressPlan::Make(plan, dice, weakWalls);
-    const GenRoom& chamber = plan.rooms[plan.cpu];
-    const Vec3 middle = chamber.box.Center();
-    Vec3 inside = middle;
-    for (const GenLink& link : plan.links)
-        if (link.b == plan.cpu)
-            inside = link.doorCenter + Normalised(Vec3{middle.x, link.doorCenter.y, middle.z} - link.doorCenter) * 9.0f;
-    constexpr float Clearance = 1.7f;
-    constexpr size_t Stride = 5;
-    std::vector<ScriptedPilot::Stop> way;
-    const std::vector<Vec3> air = AirWay(layout.boxes, CampaignFacilityBuilder::SpawnPosition, inside, Clearance);
-    for (size_t i = 0; i < air.size(); i += Stride)
-        way.push_back({air[i], 3});
-    way.push_back({inside, 4});
-
+    const std::vector<ScriptedPilot::Stop> way = WayToCore(planet, run.activeSector);
     ScriptedPilot pilot(play, *FindFirst<Flight::ShipFlightController>());
     PlayerVitals::Invincible = !mortal; // else it flies straight on, whoever shoots at it
     bool there = true, shot = false;

@@ -119,6 +119,8 @@ private:
         play.Hold(Key::R, 0.1f);
         play.Frames(3);
         ship = FindFirst<Flight::ShipFlightController>();
+        while (ship && ship->Object().Get<Gameplay::PlayerVitals>()->Dead()) // in a match one comes back by oneself
+            play.Frame();
         return false;
     }
     static std::string Killer(const Gameplay::PlayerVitals& vitals)

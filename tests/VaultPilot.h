@@ -25,7 +25,7 @@ public:
     Vec3 At() const { return ship->Pose().Position(); }
 
     /// Shoots out what feeds its cage, if it has one, and flies into it.
-    bool TakeKey(Ref<Gameplay::AnchorKey> key)
+    bool TakeKey(Ref<Gameplay::CagedKey> key)
     {
         constexpr float CageReach = 25;
         const Vec3 at = key->Pose().Position();
