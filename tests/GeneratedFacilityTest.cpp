@@ -122,7 +122,7 @@ static ::testing::AssertionResult FliesToTheCore(int planet, int sector = 1, boo
     for (const KeycardColor color : {KeycardColor::Blue, KeycardColor::Red, KeycardColor::Gold})
         run.keycards.insert(color);
 
-    const std::vector<ScriptedPilot::Stop> way = WayToCore(planet, run.activeSector);
+    const std::vector<ScriptedPilot::Stop> way = WayToCore();
     ScriptedPilot pilot(play, *FindFirst<Flight::ShipFlightController>());
     PlayerVitals::Invincible = !mortal; // else it flies straight on, whoever shoots at it
     bool there = true, shot = false;

@@ -33,6 +33,7 @@ struct Together : Match {
     const char *port = std::getenv("KORVANE_PORT"), *planet = std::getenv("KORVANE_PLANET");
     const int number = planet ? std::atoi(planet) : 7;
     const bool hosts = std::getenv("KORVANE_HOSTS") != nullptr;
+    const char* name = hosts ? "host" : "guest";
     float began = 0;
     int level = 0; ///< counts those that they have entered
 
@@ -67,7 +68,7 @@ struct Together : Match {
         int tries = 1;
         while (!once() && tries < Most)
             ++tries;
-        fmt::print("{}: {} took {} tries\n", hosts ? "host" : "guest", what, tries);
+        fmt::print("{}: {} took {} tries\n", name, what, tries);
         std::fflush(stdout);
     }
     /// Both go on once it is so.
@@ -79,7 +80,7 @@ struct Together : Match {
         int deaths = 0;
         for (const Pilot& pilot : game->Pilots)
             deaths += pilot.deaths;
-        fmt::print("{}: {} after {:.0f} s, {} deaths by now\n", hosts ? "host" : "guest", what, Time::Now() - began, deaths);
+        fmt::print("{}: {} after {:.0f} s, {} deaths by now\n", name, what, Time::Now() - began, deaths);
         std::fflush(stdout);
         began = Time::Now();
     }
@@ -123,7 +124,7 @@ TEST_F(Together, DISABLED_TwoWinASector)
     const auto isDown = [&] { return Run().defeatedBosses.contains("FACILITY_CPU"); };
     ScriptedPilot pilot(play, *game->LocalShip());
     for (int tries = 0; tries < 5 && !isDown(); ++tries)
-        if (pilot.Fly(WayToCore(number, 1), 5, 600))
+        if (pilot.Fly(WayToCore(), 5, 600))
             pilot.ShootOut(FindFirst<ReactorCore>(), Voxels::VoxelType::DataCore, 90);
     Reach("the facility's core", isDown);
     Leave("CampaignGauntlet", !hosts);

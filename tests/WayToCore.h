@@ -2,16 +2,18 @@
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fortress/FortressPlan.h"
 #include "game/fortress/GeneratedLayout.h"
+#include "game/levels/SandboxBootstrap.h"
 #include "tests/AirWay.h"
 #include "tests/ScriptedPilot.h"
 
 namespace Korvane {
 
-/// Through an uncharted planet's facility, from its gate into the chamber of its core, as if all doors were open.
-inline std::vector<ScriptedPilot::Stop> WayToCore(int planet, int sector)
+/// Through the uncharted planet's facility that is played, from its gate into the chamber of its core, as if all doors were open.
+inline std::vector<ScriptedPilot::Stop> WayToCore()
 {
     using namespace Facility;
-    const GenLevel plan = GeneratedLayout::Generate(CampaignFacilityBuilder::LevelSeed({.planetSeed = planet}), sector);
+    const LevelOrder& order = FindFirst<Sandbox::SandboxBootstrap>()->order;
+    const GenLevel plan = GeneratedLayout::Generate(CampaignFacilityBuilder::LevelSeed(order), order.sector);
     SeededStream dice(1);
     WeakWalls weakWalls;
     const auto layout = FortressPlan::Make(plan, dice, weakWalls);

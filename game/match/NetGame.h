@@ -8,6 +8,7 @@
 #include <array>
 #include <map>
 #include <optional>
+#include <set>
 
 namespace Korvane::Flight {
 class ShipFlightController;
@@ -150,7 +151,7 @@ private:
     bool BindShip();
     void Listen(SceneObject& level);
     void Tick();
-    void OnBuilt(uint64_t client);
+    void OnBuilt(uint64_t client, uint16_t number);
     void OnScars(NetReader& message, std::span<const std::byte> whole, uint64_t sender);
 
     // Pilots
@@ -230,6 +231,7 @@ private:
     std::map<uint8_t, Effects> effects;
 
     SharedEnemies enemies{[this](const ByteWriter& message, Delivery how) { Broadcast(message, how); }};
+    std::set<uint64_t> arrived; ///< clients whose machines have built this level
     SharedFacts facts;
     SectorWarp stage;                   ///< the host's last order
     std::optional<Departure> departure; ///< of the guest who was first to leave this level

@@ -107,6 +107,7 @@ void NetGame::Enter(SectorWarp order)
     departure.reset();
     remindAt = INFINITY;
     enemies.Leave();
+    arrived.clear();
     Built = false;
     CampaignRunState::LoadLevel(stage.scene);
 }

@@ -95,6 +95,7 @@ void NetGame::EndMatch()
     MatchInfo::Current() = {};
     Sandbox::SectorManager::ExtraViewers.clear();
     enemies.Leave();
+    arrived.clear();
     facts = {};
     stage = {};
     departure.reset();
@@ -155,7 +156,7 @@ void NetGame::AfterBuild(SandboxBootstrap& boot)
               spawns.size(), LayoutChecksum());
     Gameplay::LevelScars::Kept holes; // that begin here, for who builds longer
     Gameplay::LevelScars::Begin(holes, *level);
-    Broadcast(Begin(Msg::Built, LocalSlot), Delivery::Sequenced);
+    Broadcast(Begin(Msg::Built, LocalSlot).Put(stage.level), Delivery::Sequenced);
     enemies.CatchUp();
     facts.Arrive(*level);
 }

@@ -111,7 +111,7 @@ void NetGame::Dispatch(Msg kind, uint8_t from, uint64_t sender, NetReader& messa
         return;
 
     // What all tell one another.
-    case Msg::Built: return OnBuilt(sender);
+    case Msg::Built: return OnBuilt(sender, message.Read<uint16_t>());
     case Msg::Scars: return OnScars(message, whole, sender);
     case Msg::PilotState:
         if (host)

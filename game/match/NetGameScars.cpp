@@ -13,8 +13,10 @@ constexpr float Hardest = 1e4f; ///< than any material: a cap that is none
 
 } // namespace
 
-void NetGame::OnBuilt(uint64_t client)
+void NetGame::OnBuilt(uint64_t client, uint16_t number)
 {
+    if (number != stage.level || !arrived.insert(client).second) // who asks again and again would keep this machine busy
+        return;
     if (Session.IsHost())
         for (const uint16_t enemy : enemies.Fallen())
             Session.SendTo(client, Begin(Msg::EnemyDead, LocalSlot).Put(enemy).Bytes(), Delivery::Sequenced);

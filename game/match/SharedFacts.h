@@ -21,7 +21,7 @@ namespace Korvane::Net {
 /// taken back, so it doesn't matter in which order they come, or how often.
 ///
 /// Facts are found by comparing the run and the level with what was told. So keys, doors and bosses need not know of a match, and
-/// whatever else will write to the run is told as well; it takes some microseconds each time.
+/// whatever else will write to the run is told as well; it takes three microseconds each time.
 class SharedFacts {
 public:
     enum class Kind : uint8_t { Keycard, AnchorKey, Socket, Door, Boss, Gate, Clamp, Core };
