@@ -33,7 +33,7 @@ public:
             return false;
         play.Seconds(0.3f); // its branch wakes
         for (const auto& pedestal : Marks("CONTAINMENT PEDESTAL"))
-            if (glm::distance(pedestal->Position(), at) < CageReach && !ShootOut(pedestal, 3, 9))
+            if (pedestal && glm::distance(pedestal->Position(), at) < CageReach && !ShootOut(pedestal, 3, 9))
                 return false;
         GoTo(at, 2, 4);
         play.Seconds(1);
