@@ -13,6 +13,7 @@
 #include "game/hazards/PowerTargets.h"
 #include "game/hazards/SweepingHazardBeam.h"
 #include "game/lamps/FacilityLight.h"
+#include "game/pilot/PilotTarget.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/run/CampaignRunState.h"
@@ -291,6 +292,7 @@ struct Beacon : Hazard {
     Beacon()
     {
         run.Active = true;
+        pilot.Object().Add<PilotTarget>().vitals = pilot;
         UlmecEnemyFactory::Reinforced.Add(level, [this](VoxelDroneAI& drone) {
             drone.puppet = true; // or it would fight
             drones.push_back(drone);

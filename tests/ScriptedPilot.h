@@ -32,7 +32,8 @@ public:
         float seconds; ///< since the craft was last whole
     };
     std::vector<Loss> Losses;
-    float leash = INFINITY; ///< metres that a fight may lead it off its way
+    float leash = INFINITY;                              ///< metres that a fight may lead it off its way
+    std::function<bool()> isOver = [] { return false; }; ///< whether there is no use in flying on
 
     ScriptedPilot(Play& session, Flight::ShipFlightController& craft) : play(session), ship(craft) {}
 
@@ -41,7 +42,7 @@ public:
     {
         const size_t last = way.size() - 1;
         size_t next = Losses.empty() ? 0 : Nearest(way), back = next;
-        for (float flown = 0; flown < seconds; flown += Frame) {
+        for (float flown = 0; flown < seconds && !isOver(); flown += Frame) {
             const Vec3 at = ship->Pose().Position();
             while (next < last && glm::length(way[next].pos - at) < std::max(1.2f, way[next].r * 0.5f))
                 ++next;

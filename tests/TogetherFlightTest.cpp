@@ -96,6 +96,7 @@ struct Together : Match {
         const auto gate = std::ranges::find_if(SectorGate::Active,
                                                [&](const auto& one) { return one && one->sceneName == scene && one->IsOpen(); });
         if (leads && gate != SectorGate::Active.end()) {
+            play.Seconds(5); // until whoever was lost is back
             const Vec3 ahead = (*gate)->Pose().Forward(), at = (*gate)->Pose().Position();
             game->LocalShip()->ResetPose(at - 5.0f * ahead, LookRotation(ahead));
             VaultPilot(play).Fly({at + 2.0f * ahead}, 5);
@@ -123,6 +124,7 @@ TEST_F(Together, DISABLED_TwoWinASector)
     game->LocalShip()->ResetPose(entrance + (hosts ? Left : Right), turn);
     const auto isDown = [&] { return Run().defeatedBosses.contains("FACILITY_CPU"); };
     ScriptedPilot pilot(play, *game->LocalShip());
+    pilot.isOver = isDown;
     for (int tries = 0; tries < 5 && !isDown(); ++tries)
         if (pilot.Fly(WayToCore(), 5, 600))
             pilot.ShootOut(FindFirst<ReactorCore>(), Voxels::VoxelType::DataCore, 90);
@@ -144,6 +146,7 @@ TEST_F(Together, DISABLED_TwoWinASector)
     const std::vector<ScriptedPilot::Stop> down{{{0, 46, -6}, 8},   {{0, 42, 14}, 8},  {{16, 33, 32}, 8}, {{2, 26, 52}, 8},
                                                 {{-16, 19, 68}, 8}, {{-5, 14, 83}, 4}, {chamber, 15}};
     const auto isDead = [&] { return Run().defeatedBosses.contains("HIVE_MOTHER"); };
+    hunter.isOver = isDead;
     hunter.Fly(down, 12, 300);
     for (int i = 0; i < 60 && !isDead(); ++i)
         hunter.Fly(down, 0, 3);
