@@ -137,8 +137,10 @@ TEST_F(Together, DISABLED_TwoWinASector)
     for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
         if (key && mine(key->keyIndex))
             Attempt(key->Label(), [&] { return !key || VaultPilot(play).TakeKey(key); });
-    Reach("the warden and three keys",
-          [&] { return Run().defeatedBosses.contains("FUSION_BOSS") && Run().anchorKeysHeld.size() == 3; });
+    Reach("the warden and three keys", [&] {
+        const auto& run = Run(); // whoever has a key and passes a clamp sets it
+        return run.defeatedBosses.contains("FUSION_BOSS") && run.anchorKeysHeld.size() + run.anchorKeysSeated.size() == 3;
+    });
     Leave("CampaignHive", !hosts);
 
     const Vec3 chamber = Monuments::HivePlan(1).chamber;
