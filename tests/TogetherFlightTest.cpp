@@ -97,7 +97,8 @@ struct Together : Match {
                                                [&](const auto& one) { return one && one->sceneName == scene && one->IsOpen(); });
         if (leads && gate != SectorGate::Active.end()) {
             play.Seconds(5); // until whoever was lost is back
-            const Vec3 ahead = (*gate)->Pose().Forward(), at = (*gate)->Pose().Position();
+            const Vec3 at = (*gate)->Pose().Position(), axis = (*gate)->Pose().Forward();
+            const Vec3 ahead = ShipTrail::IsOpen(at - 5.0f * axis, 1) ? axis : -axis; // some stand before a wall
             game->LocalShip()->ResetPose(at - 5.0f * ahead, LookRotation(ahead));
             VaultPilot(play).Fly({at + 2.0f * ahead}, 5);
         }
