@@ -93,6 +93,7 @@ struct Together : Match {
     void Leave(const std::string& scene, bool leads)
     {
         ++level;
+        Input::FeedPad({.connected = true}); // the last fight's thumbs are off it
         const auto gate = std::ranges::find_if(SectorGate::Active,
                                                [&](const auto& one) { return one && one->sceneName == scene && one->IsOpen(); });
         if (leads && gate != SectorGate::Active.end()) {
