@@ -18,12 +18,12 @@ void BlastInView(benchmark::State& state)
     Play play(true, 1.0f / 60, 1280, 720);
     RenderScene scene;
     scene.Box({0, 0, 10}, {30, 20, 1}, {0.3f, 0.3f, 0.3f, 1});
-    auto& fx = SceneObject::Create("Effects").Add<FxSystem>();
+    SceneObject::Create("Effects").Add<FxSystem>();
     play.Frames(60); // shaders get ready
     int frame = 0;
     for (auto _ : state) {
         if (state.range(0) == 1 && frame % 30 == 0)
-            fx.Explosion({0, 0, 5}, 1, {1, 0.6f, 0.25f, 1});
+            FxSystem::Explosion({0, 0, 5}, 1, {1, 0.6f, 0.25f, 1});
         if (state.range(0) == 2 && frame % 30 == 0)
             DroneDeathFx::Play({0, 0, 5}, 1.5f, NoTurn);
         play.Frame();

@@ -50,7 +50,7 @@ TEST_F(Effects, ExplosionsKeepTheirSizeWithinBounds)
     } const cases[] = {{0.2f, 96 + 42 + 24}, {1, 160 + 70 + 40}, {10, 400 + 175 + 100}};
     for (const auto [scale, sparks] : cases) {
         const int sparksBefore = fx.SparkCount(), smokeBefore = fx.SmokeCount();
-        fx.Explosion({0, 0, 0}, scale, Orange);
+        FxSystem::Explosion({0, 0, 0}, scale, Orange);
         EXPECT_EQ(fx.SparkCount() - sparksBefore, sparks) << "scale " << scale;
         EXPECT_EQ(fx.SmokeCount() - smokeBefore, 16);
     }
@@ -64,22 +64,22 @@ TEST_F(Effects, ExplosionsKeepTheirSizeWithinBounds)
 
 TEST_F(Effects, BurstsAreHalvedInACrowdAndNeverFill)
 {
-    fx.Sparks({0, 0, 0}, Up, 2001, White, 0, 1, 1);
-    fx.Sparks({0, 0, 0}, Up, 7, White, 0, 1, 1);
+    FxSystem::Sparks({0, 0, 0}, Up, {.count = 2001, .color = White, .speed = {0, 1}});
+    FxSystem::Sparks({0, 0, 0}, Up, {.count = 7, .color = White, .speed = {0, 1}});
     EXPECT_EQ(fx.SparkCount(), 2004);
-    fx.Disc({0, 0, 0}, Up, 1, White, 0, 1, 1, 1, 0);
+    FxSystem::Disc({0, 0, 0}, Up, {.count = 1, .color = White, .speed = {0, 1}, .white = 0});
     EXPECT_EQ(fx.SparkCount(), 2005);
-    fx.Inhale({0, 0, 0}, 90000, White, 1, 1, 1);
+    FxSystem::Inhale({0, 0, 0}, {.count = 90000, .color = White, .radius = 1, .seconds = 1, .size = 1});
     EXPECT_EQ(fx.SparkCount(), FxSystem::MostSparks);
 }
 
 TEST_F(Effects, AFlashTooManyTakesTheOldestLight)
 {
     for (int i = 0; i < fx.flashLightCount; ++i) {
-        fx.Flash({static_cast<float>(i), 0, 0}, White, 10, 5, 60);
+        FxSystem::Flash({static_cast<float>(i), 0, 0}, {.color = White, .intensity = 10, .range = 5, .seconds = 60});
         play.Frame();
     }
-    fx.Flash({-1, 0, 0}, White, 10, 5, 0); // no time at all still shows
+    FxSystem::Flash({-1, 0, 0}, {.color = White, .intensity = 10, .range = 5, .seconds = 0}); // no time at all still shows
     const std::vector<FlashLight*> lights = FindAll<FlashLight>();
     ASSERT_EQ(static_cast<int>(lights.size()), fx.flashLightCount);
     EXPECT_EQ(lights[0]->Pose().Position(), Vec3(-1, 0, 0));
@@ -93,6 +93,8 @@ TEST_F(Effects, LevelsWithoutTheServiceStayQuiet)
 {
     fx.Object().DestroyNow();
     EXPECT_EQ(FxSystem::Instance(), nullptr);
+    FxSystem::Explosion({0, 0, 0}, 1, Orange);
+    EXPECT_EQ(Count("Flash Pop"), 0);
     DroneDeathFx::Play({0, 0, 0}, 1, NoTurn);
     play.Seconds(5);
     EXPECT_TRUE(play.Complaints().empty());
@@ -233,7 +235,7 @@ TEST(SoftThings, ShowBeforeAWallAndNotBehindIt)
     Play play(true);
     RenderScene scene;
     scene.Box({0, 0, 10}, {20, 20, 1}, {0, 0, 0, 1}, {0.2f, 0.2f, 0.2f, 1});
-    FxSystem& fx = SceneObject::Create("Effects").Add<FxSystem>();
+    SceneObject::Create("Effects").Add<FxSystem>();
     const auto brightness = [&] {
         play.Frame();
         const Picture picture = RenderWorld::The().Capture();
@@ -250,7 +252,7 @@ TEST(SoftThings, ShowBeforeAWallAndNotBehindIt)
 
     const auto puffs = [&](float far) {
         for (int i = 0; i < 8; ++i)
-            fx.Smoke({0, 0, far}, {0, 0, 0}, 3, 3, {0.05f, 0.05f, 0.05f, 1});
+            FxSystem::Smoke({0, 0, far}, {0, 0, 0}, {.size = 3, .seconds = 3, .color = {0.05f, 0.05f, 0.05f, 1}});
         play.Seconds(0.6f);
     };
     puffs(13);

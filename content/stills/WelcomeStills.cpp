@@ -233,8 +233,7 @@ void StageSwarm(SceneObject& stage)
     AddLight(stage, "Rim", {14, 8, 18}, Violet, 170, 44);
     Bolt(stage, {3, 0.6f, -5}, {0.6f, -0.6f, -12}, Violet);
     Bolt(stage, {-4.4f, 1.6f, -1}, {-3.4f, 0.4f, -9}, Violet);
-    if (auto* effects = FxSystem::Instance())
-        effects->Explosion({-13, -1, 8}, 1.6f, {1, 0.55f, 0.2f, 1});
+    FxSystem::Explosion({-13, -1, 8}, 1.6f, {1, 0.55f, 0.2f, 1});
 }
 
 // ---- A vault is breached --------------------------------------------------------------------------------------------
@@ -286,8 +285,8 @@ void StageVault(SceneObject& stage)
     const Vec3 way = Normalised(VaultTarget - VaultEye), aside = Normalised(glm::cross(Up, way));
     const Vec3 hero = VaultEye + way * 9.0f - aside * 2.8f - Up * 0.5f;
     Pose(stage, "Stamps/player_ship", hero, LookRotation(way + aside * 0.25f) * AngleAxis(10, Forward), 2.6f);
-    if (auto* effects = FxSystem::Instance())
-        effects->Sparks({Hole.x + 2.5f, Hole.y + 1, 0}, Back, 90, {1, 0.6f, 0.2f, 1}, 8, 30, 1.6f, 1.2f, 1.5f);
+    FxSystem::Sparks({Hole.x + 2.5f, Hole.y + 1, 0}, Back,
+                     {.count = 90, .color = {1, 0.6f, 0.2f, 1}, .speed = {8, 30}, .spread = 1.6f, .size = 1.2f, .life = 1.5f});
 }
 
 } // namespace

@@ -69,7 +69,7 @@ void Blast::SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budg
     }
 }
 
-void Blast::SparkComputerSurface(FxSystem& fx, const Carved& carved, Vec3 point, Vec3 normal, float radius)
+void Blast::SparkComputerSurface(const Carved& carved, Vec3 point, Vec3 normal, float radius)
 {
     const auto isComputer = [](const Voxels::CarvedVoxel& cell) {
         using enum Voxels::VoxelType;
@@ -79,8 +79,8 @@ void Blast::SparkComputerSurface(FxSystem& fx, const Carved& carved, Vec3 point,
     if (std::ranges::none_of(carved.cells, isComputer))
         return;
     for (int jet = 0; jet < 3; ++jet)
-        fx.Sparks(point + normal * 0.12f + ComputerCraterSparks::Across(normal) * radius * 0.85f, normal, 6, WeaponPalette::Spark,
-                  1.5f, 5, 0.55f);
+        FxSystem::Sparks(point + normal * 0.12f + ComputerCraterSparks::Across(normal) * radius * 0.85f, normal,
+                         {.count = 6, .color = WeaponPalette::Spark, .speed = {1.5f, 5}, .spread = 0.55f});
     ComputerCraterSparks::Spawn(point, normal, radius);
 }
 
@@ -145,12 +145,17 @@ int Blast::Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, Car
     SpawnDebris(carved, point, normal, Budget(debrisBudget, tier), 5, 13, effects.whiteHot);
     if (tier < 2)
         Impulse(point, radius * 3.2f, 9, rules.shot.Kind() == ShotKind::Plasma ? OfBolts : 1);
-    if (FxSystem* fx = effects.shown ? FxSystem::Instance() : nullptr) {
+    if (effects.shown) {
         const float far = FarGlow(tier);
-        fx->Flash(point + normal * 0.5f, WeaponPalette::Light, 30 * far, 9 * radius * far, 0.4f);
-        fx->Sparks(point, normal, std::max(Round(70 * effects.scale), 1), WeaponPalette::Spark, 4, 17, 0.95f);
-        fx->Sparks(point, normal, std::max(Round(30 * effects.scale), 1), WeaponPalette::Molten, 2, 9, 0.7f);
-        SparkComputerSurface(*fx, carved, point, normal, radius);
+        FxSystem::Flash(point + normal * 0.5f,
+                        {.color = WeaponPalette::Light, .intensity = 30 * far, .range = 9 * radius * far, .seconds = 0.4f});
+        FxSystem::Sparks(
+            point, normal,
+            {.count = std::max(Round(70 * effects.scale), 1), .color = WeaponPalette::Spark, .speed = {4, 17}, .spread = 0.95f});
+        FxSystem::Sparks(
+            point, normal,
+            {.count = std::max(Round(30 * effects.scale), 1), .color = WeaponPalette::Molten, .speed = {2, 9}, .spread = 0.7f});
+        SparkComputerSurface(carved, point, normal, radius);
     }
     if (radius >= Audible && effects.shown && MatchInfo::Current().RunsEnemies())
         Heard(point, glm::clamp(radius * 11, 24.0f, 65.0f), point);
@@ -166,8 +171,7 @@ void Blast::Canister(Vec3 point, float radius, int debrisBudget, CarveRules rule
 
 void Blast::Glare(Vec3 point)
 {
-    if (FxSystem* fx = FxSystem::Instance())
-        fx->Flash(point, {1, 0.9f, 0.72f, 1}, 220, 45, 0.5f);
+    FxSystem::Flash(point, {.color = {1, 0.9f, 0.72f, 1}, .intensity = 220, .range = 45, .seconds = 0.5f});
 }
 
 } // namespace Korvane::Weapons

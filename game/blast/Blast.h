@@ -7,10 +7,6 @@
 #include <span>
 #include <vector>
 
-namespace Korvane::FX {
-class FxSystem;
-}
-
 namespace Korvane::Weapons {
 
 class IBlastTarget;
@@ -94,7 +90,7 @@ int CarveLod(Vec3 center, float radius, int tier, CarveRules rules, Carved& carv
 void SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budget, float speedMin, float speedMax,
                  bool whiteHot = false);
 /// Screens and machines that were hit go on sparking.
-void SparkComputerSurface(FX::FxSystem& fx, const Carved& carved, Vec3 point, Vec3 normal, float radius);
+void SparkComputerSurface(const Carved& carved, Vec3 point, Vec3 normal, float radius);
 
 } // namespace Blast
 } // namespace Korvane::Weapons

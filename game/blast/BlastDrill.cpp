@@ -47,8 +47,7 @@ int DrillThrough(Vec3 origin, Vec3 dir, const std::vector<Vec2>& stretches, cons
         if (shown++ >= drill.shown)
             continue;
         Blast::SpawnDebris(carved, in, -dir, Blast::Budget(drill.debris, tier), drill.debrisSpeed.x, drill.debrisSpeed.y);
-        if (FxSystem* fx = FxSystem::Instance())
-            mark(*fx, in, out);
+        mark(in, out);
     }
     return removed;
 }
@@ -82,10 +81,10 @@ int Blast::Rail(Vec3 origin, Vec3 dir, Vec3& end, CarveRules rules)
 
     rules.shot = {ShotKind::Rail, 1};
     constexpr Drill Rod{.radius = RailRadius, .recorded = 300, .debris = 24, .debrisSpeed = {4, 13}, .shown = 4};
-    const int removed = DrillThrough(origin, dir, stretches, Rod, rules, [&](FxSystem& fx, Vec3 in, Vec3 out) {
-        fx.Flash(in - dir * 0.3f, WeaponPalette::Light, 24, 8, 0.25f);
-        fx.Sparks(in, -dir, 40, WeaponPalette::Spark, 5, 20, 0.6f);
-        fx.Sparks(out, dir, 30, WeaponPalette::Molten, 4, 15, 0.5f);
+    const int removed = DrillThrough(origin, dir, stretches, Rod, rules, [&](Vec3 in, Vec3 out) {
+        FxSystem::Flash(in - dir * 0.3f, {.color = WeaponPalette::Light, .intensity = 24, .range = 8, .seconds = 0.25f});
+        FxSystem::Sparks(in, -dir, {.count = 40, .color = WeaponPalette::Spark, .speed = {5, 20}, .spread = 0.6f});
+        FxSystem::Sparks(out, dir, {.count = 30, .color = WeaponPalette::Molten, .speed = {4, 15}, .spread = 0.5f});
     });
     for (const Told& told : receivers)
         if (told.distance <= reached && told.object)
@@ -119,9 +118,9 @@ Blast::Bored Blast::Bore(Vec3 origin, Vec3 dir, const Beam& beam, CarveRules rul
     bored.firstEntry = stretches.empty() ? bored.endPoint : origin + dir * stretches.front().x;
     rules.structureOnly = true;
     const Drill drill{.radius = beam.radius, .recorded = 120, .debris = beam.debrisBudget, .debrisSpeed = {3, 8}, .shown = 2};
-    bored.carved = DrillThrough(origin, dir, stretches, drill, rules, [&](FxSystem& fx, Vec3 in, Vec3 out) {
-        fx.Sparks(in, -dir, 14, WeaponPalette::Spark, 4, 14, 0.85f);
-        fx.Sparks(out, dir, 6, WeaponPalette::Molten, 2, 6, 0.65f);
+    bored.carved = DrillThrough(origin, dir, stretches, drill, rules, [&](Vec3 in, Vec3 out) {
+        FxSystem::Sparks(in, -dir, {.count = 14, .color = WeaponPalette::Spark, .speed = {4, 14}, .spread = 0.85f});
+        FxSystem::Sparks(out, dir, {.count = 6, .color = WeaponPalette::Molten, .speed = {2, 6}, .spread = 0.65f});
     });
     if (bored.carved == 0 && !hits.empty()) { // then it glows and rings on the surface, not somewhere inside
         bored.hitNonCarvable = true;

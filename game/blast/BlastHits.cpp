@@ -31,8 +31,7 @@ constexpr Dust MissileDust{16, {1, 1.8f}, {1.5f, 6}, {2.2f, 3.5f}, 0.85f};
 
 void BlowDust(Vec3 point, Vec3 normal, const Dust& dust)
 {
-    FxSystem* fx = FxSystem::Instance();
-    if (!fx || Blast::LodTier(point) == 2)
+    if (Blast::LodTier(point) == 2)
         return;
     Random& dice = EffectRandom();
     const auto roll = [&](Vec2 range) { return dice.Range(range.x, range.y); };
@@ -40,7 +39,7 @@ void BlowDust(Vec3 point, Vec3 normal, const Dust& dust)
         const Vec3 velocity = Normalised(normal * 1.2f + dice.InUnitSphere()) * roll(dust.speed);
         const Vec3 from = point + normal * 0.5f + dice.InUnitSphere() * 0.6f;
         const float size = roll(dust.size), life = roll(dust.seconds);
-        fx->Smoke(from, velocity, size, life, {0.2f, 0.19f, 0.18f, dust.density});
+        FxSystem::Smoke(from, velocity, {.size = size, .seconds = life, .color = {0.2f, 0.19f, 0.18f, dust.density}});
     }
 }
 
@@ -67,15 +66,18 @@ void Blast::Pulse(Vec3 point, Vec3 normal, float radius, int debrisBudget, Vec3 
     SpawnDebris(carved, point, normal, Budget(debrisBudget, tier), 3, 9);
     if (tier < 2)
         Impulse(point, radius * 2.6f, 2.5f);
-    if (FxSystem* fx = FxSystem::Instance()) {
-        const float far = FarGlow(tier);
-        fx->Flash(point + normal * 0.35f, WeaponPalette::Light, 16 * far, 6.5f * far, 0.14f);
-        fx->Flash(point + normal * 0.12f, WeaponPalette::Core, 22 * far, 2.2f, 0.06f);
-        fx->Sparks(point, Normalised(normal + Reflect(travelDir, normal)), 22, WeaponPalette::Spark, 9, 24, 0.45f);
-        fx->Sparks(point, normal, 18, WeaponPalette::Spark, 3, 10, 1);
-        fx->Sparks(point, normal, 4, WeaponPalette::Core, 0.2f, 1.2f, 1, 3.2f, 0.18f);
-        fx->Sparks(point, normal, 10, WeaponPalette::Molten, 2, 7, 0.7f, 1.3f, 1.2f);
-    }
+    const float far = FarGlow(tier);
+    FxSystem::Flash(point + normal * 0.35f,
+                    {.color = WeaponPalette::Light, .intensity = 16 * far, .range = 6.5f * far, .seconds = 0.14f});
+    FxSystem::Flash(point + normal * 0.12f,
+                    {.color = WeaponPalette::Core, .intensity = 22 * far, .range = 2.2f, .seconds = 0.06f});
+    FxSystem::Sparks(point, Normalised(normal + Reflect(travelDir, normal)),
+                     {.count = 22, .color = WeaponPalette::Spark, .speed = {9, 24}, .spread = 0.45f});
+    FxSystem::Sparks(point, normal, {.count = 18, .color = WeaponPalette::Spark, .speed = {3, 10}});
+    FxSystem::Sparks(point, normal,
+                     {.count = 4, .color = WeaponPalette::Core, .speed = {0.2f, 1.2f}, .size = 3.2f, .life = 0.18f});
+    FxSystem::Sparks(point, normal,
+                     {.count = 10, .color = WeaponPalette::Molten, .speed = {2, 7}, .spread = 0.7f, .size = 1.3f, .life = 1.2f});
 }
 
 int Blast::Cut(Vec3 point, Vec3 normal, float radius, int debrisBudget, float meltTick)
@@ -111,14 +113,13 @@ int Concussion(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p,
     Facility::PowerShock(point, p.kind == MissileType::Mega ? 1 : 0.55f);
 
     BlowDust(point, normal, MissileDust);
-    if (FxSystem* fx = FxSystem::Instance()) {
-        const float far = Blast::FarGlow(tier);
-        fx->Flash(point + normal * 0.6f, {1, 0.75f, 0.45f, 1}, 45 * far, 16 * far, 0.5f);
-        fx->Flash(point + normal * 0.3f, WeaponPalette::Core, 60 * far, 5, 0.05f);
-        fx->Sparks(point, normal, 90, {1, 0.7f, 0.35f, 1}, 5, 22, 1);
-        fx->Sparks(point, normal, 50, WeaponPalette::Spark, 6, 26, 0.8f);
-        fx->Sparks(point, normal, 6, WeaponPalette::Core, 0.3f, 2, 1, 4, 0.2f);
-    }
+    const float far = Blast::FarGlow(tier);
+    FxSystem::Flash(point + normal * 0.6f,
+                    {.color = {1, 0.75f, 0.45f, 1}, .intensity = 45 * far, .range = 16 * far, .seconds = 0.5f});
+    FxSystem::Flash(point + normal * 0.3f, {.color = WeaponPalette::Core, .intensity = 60 * far, .range = 5, .seconds = 0.05f});
+    FxSystem::Sparks(point, normal, {.count = 90, .color = {1, 0.7f, 0.35f, 1}, .speed = {5, 22}});
+    FxSystem::Sparks(point, normal, {.count = 50, .color = WeaponPalette::Spark, .speed = {6, 26}, .spread = 0.8f});
+    FxSystem::Sparks(point, normal, {.count = 6, .color = WeaponPalette::Core, .speed = {0.3f, 2}, .size = 4, .life = 0.2f});
     return removed;
 }
 
@@ -163,10 +164,8 @@ int Mega(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p, Carve
         if (body)
             removed += ShockDrone(*body, from, rules);
     Blast::Impulse(point, Blast::MegaShock, p.impulse * 1.5f);
-    if (FxSystem* fx = FxSystem::Instance()) {
-        fx->Explosion(point + normal * 0.8f, 2.6f, {1, 0.6f, 0.25f, 1});
-        fx->Flash(point + normal, {1, 0.85f, 0.65f, 1}, 90, 34, 0.7f);
-    }
+    FxSystem::Explosion(point + normal * 0.8f, 2.6f, {1, 0.6f, 0.25f, 1});
+    FxSystem::Flash(point + normal, {.color = {1, 0.85f, 0.65f, 1}, .intensity = 90, .range = 34, .seconds = 0.7f});
     return removed;
 }
 
@@ -200,8 +199,7 @@ int Blast::Zap(VoxelWorld* body, Vec3 from, Vec3 center, float bodyRadius, float
     Carved carved{64};
     const int removed = body->CarveSphere(hit, radius, {.hardnessCap = 1, .coarseFloor = true}, &carved);
     SpawnDebris(carved, hit, -dir, Budget(5, tier), 3, 9);
-    if (FxSystem* fx = FxSystem::Instance())
-        fx->Sparks(hit, -dir, 12, WeaponPalette::Spark, 3, 12, 1);
+    FxSystem::Sparks(hit, -dir, {.count = 12, .color = WeaponPalette::Spark, .speed = {3, 12}});
     return removed;
 }
 

@@ -45,11 +45,9 @@ void ComputerCraterSparks::Update()
         return;
     Random& dice = EffectRandom();
     nextSpark = dice.Range(0.25f, 0.8f);
-    if (FxSystem* fx = FxSystem::Instance()) {
-        const int count = dice.Range(2, 5);
-        fx->Sparks(point + normal * 0.12f + Across(normal) * (dice.Range(0.3f, 0.95f) * radius), normal, count,
-                   WeaponPalette::Spark, 1, 3.8f, 0.45f);
-    }
+    const int count = dice.Range(2, 5);
+    FxSystem::Sparks(point + normal * 0.12f + Across(normal) * (dice.Range(0.3f, 0.95f) * radius), normal,
+                     {.count = count, .color = WeaponPalette::Spark, .speed = {1, 3.8f}, .spread = 0.45f});
 }
 
 } // namespace Korvane::Weapons

@@ -146,8 +146,8 @@ Routine AnchorSocket::AttachWithRobotArm(int keyIndex)
                                      .AddTo(arm.Wrist(), FX::KorvaneMaterials::Glow(CodeShard::Gold, 1.45f))
                                      .Object();
     arm.SetPose(arm.Target(), 0.05f);
-    if (auto* effects = FX::FxSystem::Instance())
-        effects->Sparks(arm.Wrist().Pose().Position(), Up, 28, CodeShard::Gold, 2, 7, 1.2f);
+    FX::FxSystem::Sparks(arm.Wrist().Pose().Position(), Up,
+                         {.count = 28, .color = CodeShard::Gold, .speed = {2, 7}, .spread = 1.2f});
     KorvaneAudio::PlayAt(SoundId::KeycardPickup, arm.Wrist().Pose().Position());
     co_await Seconds(HoldSeconds);
 
@@ -182,10 +182,8 @@ void AnchorSocket::LockIn()
     run.Notify(fmt::format("ANCHOR KEY {}/4 ATTACHED · SHOOT CLAMP TO SEVER", run.anchorSocketsLocked.size()), Colors::Safe);
     if (vitals)
         run.SaveCheckpointHere(&vitals->Object(), "");
-    if (auto* effects = FX::FxSystem::Instance()) {
-        effects->Flash(Pose().Position(), Colors::Safe, 45, 18, 0.7f);
-        effects->Sparks(Pose().Position(), Up, 70, CodeShard::Gold, 3, 12, 2);
-    }
+    FX::FxSystem::Flash(Pose().Position(), {.color = Colors::Safe, .intensity = 45, .range = 18, .seconds = 0.7f});
+    FX::FxSystem::Sparks(Pose().Position(), Up, {.count = 70, .color = CodeShard::Gold, .speed = {3, 12}, .spread = 2});
     KorvaneAudio::PlayAt(SoundId::DoorOpen, Pose().Position(), 1.1f);
 }
 

@@ -44,10 +44,9 @@ void CagedKey::Finish(const std::string& banner, int sparks, float sparkSize)
     run.Notify(banner, KeyColor());
     if (vitals)
         run.SaveCheckpointHere(&vitals->Object(), "");
-    if (auto* effects = FX::FxSystem::Instance()) {
-        effects->Flash(Pose().Position(), KeyColor(), 40, 14, 0.6f);
-        effects->Sparks(Pose().Position(), Up, sparks, KeyColor(), 3, 12, 2, sparkSize, 1.2f, 0.5f);
-    }
+    FX::FxSystem::Flash(Pose().Position(), {.color = KeyColor(), .intensity = 40, .range = 14, .seconds = 0.6f});
+    FX::FxSystem::Sparks(Pose().Position(), Up,
+                         {.count = sparks, .color = KeyColor(), .speed = {3, 12}, .spread = 2, .size = sparkSize, .life = 1.2f});
     KorvaneAudio::Play2D(SoundId::KeycardPickup);
     if (scan)
         scan->SetEnabled(false);

@@ -81,12 +81,10 @@ void CodeShard::Collect()
         run->collectedIds.insert(shardId);
         run->shardsCollected = ShardCount::Collected;
     }
-    if (auto* effects = FX::FxSystem::Instance()) {
-        const Vec3 at = Pose().Position();
-        effects->Flash(at, Violet, 30, 10, 0.5f);
-        effects->Sparks(at, Up, 60, Violet, 3, 11, 2, 1.6f, 1.2f, 0.5f);
-        effects->Sparks(at, Up, 30, Gold, 2, 7, 2);
-    }
+    const Vec3 at = Pose().Position();
+    FX::FxSystem::Flash(at, {.color = Violet, .intensity = 30, .range = 10, .seconds = 0.5f});
+    FX::FxSystem::Sparks(at, Up, {.count = 60, .color = Violet, .speed = {3, 11}, .spread = 2, .size = 1.6f, .life = 1.2f});
+    FX::FxSystem::Sparks(at, Up, {.count = 30, .color = Gold, .speed = {2, 7}, .spread = 2});
     KorvaneAudio::Play2D(SoundId::CrystalShatter, 0, 0.7f);
     vitals->AddHull(hullRestore, false);
     scan->SetEnabled(false);

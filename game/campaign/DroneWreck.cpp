@@ -92,10 +92,8 @@ void DroneWreck::Collect()
             weapon->AddMissiles(missiles);
         run->Notify("WRECK RECOVERED · WEAPONS RESTORED", Beacon);
     }
-    if (auto* effects = FX::FxSystem::Instance()) {
-        effects->Flash(Pose().Position(), Beacon, 40, 12, 0.6f);
-        effects->Sparks(Pose().Position(), Up, 120, Beacon, 3, 12, 1.6f);
-    }
+    FX::FxSystem::Flash(Pose().Position(), {.color = Beacon, .intensity = 40, .range = 12, .seconds = 0.6f});
+    FX::FxSystem::Sparks(Pose().Position(), Up, {.count = 120, .color = Beacon, .speed = {3, 12}, .spread = 1.6f});
     KorvaneAudio::Play2D(SoundId::KeycardPickup);
     Object().Destroy();
 }

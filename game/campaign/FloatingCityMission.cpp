@@ -185,8 +185,7 @@ Routine FloatingCityMission::SecondaryBlasts()
         if (!mission || mission->CurrentPhase != MissionController::Phase::Escape)
             co_return;
         const Vec3 at = Pose().PointToWorld(Sites[i % std::size(Sites)] + 3.5f * EffectRandom().InUnitSphere());
-        if (auto* fx = FX::FxSystem::Instance())
-            fx->Flash(at, {1, 0.45f, 0.15f, 1}, 42, 24, 0.25f);
+        FX::FxSystem::Flash(at, {.color = {1, 0.45f, 0.15f, 1}, .intensity = 42, .range = 24, .seconds = 0.25f});
         KorvaneAudio::PlayAt(SoundId::CanisterBlast, at);
     }
 }

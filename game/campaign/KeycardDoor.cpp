@@ -107,8 +107,8 @@ Routine KeycardDoor::SlideOpen()
     constexpr float Seconds = 0.65f;
     opening = true;
     KorvaneAudio::PlayAt(SoundId::DoorOpen, Pose().Position());
-    if (auto* effects = FX::FxSystem::Instance())
-        effects->Flash(Pose().Position(), FacilityKeycard::ColorOf(requiredColor), 25, 14, 0.5f);
+    FX::FxSystem::Flash(Pose().Position(),
+                        {.color = FacilityKeycard::ColorOf(requiredColor), .intensity = 25, .range = 14, .seconds = 0.5f});
     for (const auto& leaf : leaves) // one may fly through before they are out of the way
         leaf.blocker->SetEnabled(false);
     scan->SetEnabled(false);

@@ -132,10 +132,8 @@ void PedestalContainmentLock::Open()
             run->unlockedDoors.insert(lockId);
             run->Notify(fmt::format("CONTAINMENT FIELD COLLAPSED · {} UNLOCKED", key->Label()), key->KeyColor());
         }
-        if (auto* effects = FX::FxSystem::Instance()) {
-            effects->Explosion(Pose().Position(), 1.35f, Cyan);
-            effects->Flash(Pose().Position(), key->KeyColor(), 28, 12, 0.5f);
-        }
+        FX::FxSystem::Explosion(Pose().Position(), 1.35f, Cyan);
+        FX::FxSystem::Flash(Pose().Position(), {.color = key->KeyColor(), .intensity = 28, .range = 12, .seconds = 0.5f});
         KorvaneAudio::Play2D(SoundId::ShardPickup, 0, 0.95f);
     }
     Object().Destroy();

@@ -147,8 +147,7 @@ void SectorGate::FixedUpdate()
 void SectorGate::Tell(bool open)
 {
     if (open && !std::exchange(wasOpen, open)) {
-        if (auto* effects = FX::FxSystem::Instance())
-            effects->Flash(Pose().Position(), Open, 40, 20, 0.8f);
+        FX::FxSystem::Flash(Pose().Position(), {.color = Open, .intensity = 40, .range = 20, .seconds = 0.8f});
         KorvaneAudio::PlayAt(SoundId::GateOpen, Pose().Position(), 1.1f);
     }
     wasOpen = open;

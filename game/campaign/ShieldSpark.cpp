@@ -84,10 +84,8 @@ void ShieldSpark::Collect()
         weapon->AddMissiles(1);
     if (auto* run = CampaignRunState::Instance())
         std::erase(run->sparks, record);
-    if (auto* effects = FX::FxSystem::Instance()) {
-        effects->Flash(Pose().Position(), Energy, 10, 5, 0.25f);
-        effects->Sparks(Pose().Position(), Up, 30, Energy, 2, 7, 1.5f);
-    }
+    FX::FxSystem::Flash(Pose().Position(), {.color = Energy, .intensity = 10, .range = 5, .seconds = 0.25f});
+    FX::FxSystem::Sparks(Pose().Position(), Up, {.count = 30, .color = Energy, .speed = {2, 7}, .spread = 1.5f});
     Object().Destroy();
 }
 

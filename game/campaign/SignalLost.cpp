@@ -71,10 +71,9 @@ void SignalLost::Fire(const Blast& blast)
     const Vec3 point = Lerp(centre, target, blast.along) + blast.aside;
     FX::DroneDeathFx::Next = 0;
     FX::DroneDeathFx::Play(point, blast.size, NoTurn, &Object());
-    if (auto* effects = FX::FxSystem::Instance()) {
-        effects->Flash(point, {1, 0.82f, 0.55f, 1}, 60 + 4 * blast.size, 40 * blast.size, 0.7f);
-        effects->Sparks(point, Up, 60, {1, 0.55f, 0.15f, 1}, 10, 50, 2.6f);
-    }
+    FX::FxSystem::Flash(
+        point, {.color = {1, 0.82f, 0.55f, 1}, .intensity = 60 + 4 * blast.size, .range = 40 * blast.size, .seconds = 0.7f});
+    FX::FxSystem::Sparks(point, Up, {.count = 60, .color = {1, 0.55f, 0.15f, 1}, .speed = {10, 50}, .spread = 2.6f});
     const bool last = blast.along > 0.85f;
     if (fired == 1 || last)
         KorvaneAudio::Play2D(SoundId::ReactorBlast);

@@ -174,10 +174,8 @@ void WeaponPickup::Collect()
         std::erase(run->pendingLoot, pending);
         run->Notify(Banner(granted), color);
     }
-    if (auto* effects = FX::FxSystem::Instance()) {
-        effects->Flash(Pose().Position(), color, 30, 10, 0.5f);
-        effects->Sparks(Pose().Position(), Up, 70, color, 3, 11, 2);
-    }
+    FX::FxSystem::Flash(Pose().Position(), {.color = color, .intensity = 30, .range = 10, .seconds = 0.5f});
+    FX::FxSystem::Sparks(Pose().Position(), Up, {.count = 70, .color = color, .speed = {3, 11}, .spread = 2});
     KorvaneAudio::Play2D(SoundId::KeycardPickup);
     Object().Destroy();
 }

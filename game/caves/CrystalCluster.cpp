@@ -69,12 +69,10 @@ void CrystalCluster::Burst() const
 {
     const Vec3 up = Pose().Up(), centre = Centre();
     KorvaneAudio::PlayAt(SoundId::CrystalShatter, centre);
-    if (FX::FxSystem* effects = FX::FxSystem::Instance()) {
-        const Color color(Vec3(glow) / std::max({glow.r, glow.g, glow.b, 0.01f}), 1);
-        effects->Flash(centre, color, 30, 11, 0.45f);
-        effects->Sparks(centre, up, 110, color, 3, 15, 1.4f);
-        effects->Sparks(centre, up, 30, Weapons::WeaponPalette::Spark, 4, 18, 1.2f);
-    }
+    const Color color(Vec3(glow) / std::max({glow.r, glow.g, glow.b, 0.01f}), 1);
+    FX::FxSystem::Flash(centre, {.color = color, .intensity = 30, .range = 11, .seconds = 0.45f});
+    FX::FxSystem::Sparks(centre, up, {.count = 110, .color = color, .speed = {3, 15}, .spread = 1.4f});
+    FX::FxSystem::Sparks(centre, up, {.count = 30, .color = Weapons::WeaponPalette::Spark, .speed = {4, 18}, .spread = 1.2f});
 }
 
 } // namespace Korvane::Sandbox

@@ -61,8 +61,7 @@ void DetachablePlatform::Sever()
     if (std::exchange(severed, true))
         return;
     KorvaneAudio::PlayAt(SoundId::Collapse, hinge);
-    if (auto* fx = FX::FxSystem::Instance())
-        fx->Flash(hinge, {1, 0.65f, 0.2f, 1}, 45, 20, 0.35f);
+    FX::FxSystem::Flash(hinge, {.color = {1, 0.65f, 0.2f, 1}, .intensity = 45, .range = 20, .seconds = 0.35f});
     if (auto* run = Gameplay::CampaignRunState::Instance())
         run->Notify("PLATFORM SEVERED · BREAKING FREE INTO ABYSS", {1, 0.72f, 0.25f, 1});
     PurgeNodes();

@@ -79,8 +79,7 @@ void FloatingCityDomePane::Shatter(Vec3 hitPoint)
         return Leave();
     const Vec3 middle = Pose().Position();
     KorvaneAudio::PlayAt(SoundId::CrystalShatter, middle);
-    if (auto* fx = FX::FxSystem::Instance())
-        fx->Flash(hitPoint, {0.55f, 0.85f, 1, 1}, 18, 12, 0.16f);
+    FX::FxSystem::Flash(hitPoint, {.color = {0.55f, 0.85f, 1, 1}, .intensity = 18, .range = 12, .seconds = 0.16f});
     Random& dice = EffectRandom();
     const float edge = std::clamp(0.18f * size, 0.45f, 1.4f);
     for (int i = 0; i < Shards; ++i) {

@@ -148,9 +148,10 @@ void BigCollapse::Hang()
     const Quat turn = AngleAxis(sag * tilt * tilt, axis);
     piece->Pose().SetPose(hinge + turn * (basePos - hinge) + dice.InUnitSphere() * 0.04f, turn * baseRot);
     PrepareSegments();
-    if (auto* effects = FX::FxSystem::Instance(); effects && Age >= nextSpit) {
+    if (Age >= nextSpit) {
         nextSpit = Age + dice.Range(0.08f, 0.2f);
-        effects->Sparks(hinge + dice.InUnitSphere() * 1.2f, outward + Down, 14, {1, 0.75f, 0.35f, 1}, 3, 10, 0.8f, 1.3f, 1, 0.5f);
+        FX::FxSystem::Sparks(hinge + dice.InUnitSphere() * 1.2f, outward + Down,
+                             {.count = 14, .color = {1, 0.75f, 0.35f, 1}, .speed = {3, 10}, .spread = 0.8f, .size = 1.3f});
     }
     const bool ready = !plan && std::ranges::all_of(segments, [](const Segment& s) { return static_cast<bool>(s.world); });
     if (Age >= hold && ready)

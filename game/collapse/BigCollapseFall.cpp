@@ -43,8 +43,8 @@ void BigCollapse::ReleaseSegment(Segment& segment)
     segment.body->SetKinematic(false);
     segment.body->SetVelocity(segment.last);
     segment.body->SetSpin(axis * 0.45f + EffectRandom().InUnitSphere() * 0.15f);
-    if (auto* effects = FX::FxSystem::Instance())
-        effects->Sparks(segment.pivot, outward + Down, 8, {1, 0.75f, 0.35f, 1}, 2, 8, 0.6f, 1, 0.8f, 0.5f);
+    FX::FxSystem::Sparks(segment.pivot, outward + Down,
+                         {.count = 8, .color = {1, 0.75f, 0.35f, 1}, .speed = {2, 8}, .spread = 0.6f, .life = 0.8f});
 }
 
 void BigCollapse::FallSegment(Segment& segment, float seconds)

@@ -186,12 +186,12 @@ void StagedCollapse::Spit()
     for (const Section& section : parts)
         if (!section.torn && !section.seam.empty())
             live.push_back(&section);
-    auto* effects = FX::FxSystem::Instance();
-    if (live.empty() || !effects)
+    if (live.empty())
         return;
     const Section& section = *live[dice.Chance(0.6f) ? 0 : dice.Range(0, static_cast<int>(live.size()))];
     const Vec3 at = section.seam[dice.Range(0, static_cast<int>(section.seam.size()))];
-    effects->Sparks(at, at - section.centre, 14, {1, 0.75f, 0.35f, 1}, 3, 10, 0.8f, 1.3f, 1, 0.5f);
+    FX::FxSystem::Sparks(at, at - section.centre,
+                         {.count = 14, .color = {1, 0.75f, 0.35f, 1}, .speed = {3, 10}, .spread = 0.8f, .size = 1.3f});
 }
 
 void StagedCollapse::Move(Section& section)
@@ -249,21 +249,20 @@ void StagedCollapse::Tear(Section& section)
 {
     KorvaneAudio::PlayAt(SoundId::CollapseThump, section.centre);
     section.world->Glow(Wreckage::Left(*section.world, section.edge, section.origin), 0.9f);
-    auto* effects = FX::FxSystem::Instance();
-    if (!effects)
-        return;
     Random& dice = EffectRandom();
     std::vector<Vec3>& seam = section.seam;
     const size_t jets = std::min<size_t>(seam.size(), 14);
     for (size_t i = 0; i < jets; ++i) {
         std::swap(seam[i], seam[dice.Range(static_cast<int>(i), static_cast<int>(seam.size()))]);
-        effects->Sparks(seam[i], seam[i] - section.centre, 10, {1, 0.8f, 0.4f, 1}, 4, 14, 0.7f, 1.5f, 1, 0.5f);
+        FX::FxSystem::Sparks(seam[i], seam[i] - section.centre,
+                             {.count = 10, .color = {1, 0.8f, 0.4f, 1}, .speed = {4, 14}, .spread = 0.7f, .size = 1.5f});
         Wreckage::Dust(seam[i], 1, 1.4f);
     }
     const Camera* eye = Eye::Now();
     const Vec3 toEye = eye ? Normalised(eye->Pose().Position() - section.centre) : Forward;
-    effects->Flash(section.centre + toEye * (0.6f * section.Width() + 1), {1, 0.72f, 0.4f, 1}, 6 * section.Width() + 30,
-                   1.5f * section.Width() + 8, 0.45f);
+    const float wide = section.Width();
+    FX::FxSystem::Flash(section.centre + toEye * (0.6f * wide + 1),
+                        {.color = {1, 0.72f, 0.4f, 1}, .intensity = 6 * wide + 30, .range = 1.5f * wide + 8, .seconds = 0.45f});
 }
 
 // ---- Landing --------------------------------------------------------------------------------------------------------
@@ -363,10 +362,16 @@ void StagedCollapse::Boom(Vec3 at, float size)
     const int next = std::exchange(FX::DroneDeathFx::Next, 0);
     FX::DroneDeathFx::Play(at, size, NoTurn, &Object());
     FX::DroneDeathFx::Next = next;
-    if (auto* effects = FX::FxSystem::Instance()) {
-        effects->Sparks(at, Up, Round(70 * size), {1, 0.6f, 0.18f, 1}, 4, 4 * size + 9, 1.4f, 1.6f, 1.6f, 0.5f);
-        effects->Sparks(at, Up, Round(20 * size), {1, 0.25f, 0.05f, 1}, 2, 7, 1.2f, 1.8f, 3, 0.5f);
-    }
+    FX::FxSystem::Sparks(at, Up,
+                         {.count = Round(70 * size),
+                          .color = {1, 0.6f, 0.18f, 1},
+                          .speed = {4, 4 * size + 9},
+                          .spread = 1.4f,
+                          .size = 1.6f,
+                          .life = 1.6f});
+    FX::FxSystem::Sparks(
+        at, Up,
+        {.count = Round(20 * size), .color = {1, 0.25f, 0.05f, 1}, .speed = {2, 7}, .spread = 1.2f, .size = 1.8f, .life = 3});
 }
 
 void StagedCollapse::Hurt(Vec3 at, float radius, float damage) const

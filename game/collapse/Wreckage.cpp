@@ -196,13 +196,12 @@ void Wreckage::HideCarried(const VoxelWorld& fallen)
 void Wreckage::Dust(Vec3 at, int puffs, float size)
 {
     constexpr Color Grey{0.32f, 0.29f, 0.26f, 0.55f};
-    auto* effects = FX::FxSystem::Instance();
     Random& dice = EffectRandom();
-    for (int i = 0; effects && i < puffs; ++i) {
+    for (int i = 0; i < puffs; ++i) {
         Vec3 way = dice.InUnitSphere();
         way.y = 0.4f * std::abs(way.y); // it rolls outward
-        effects->Smoke(at + way * size, way * dice.Range(1.5f, 5.0f), dice.Range(0.8f, 1.6f) * size, dice.Range(1.6f, 3.0f),
-                       Grey);
+        const float seconds = dice.Range(1.6f, 3.0f), wide = dice.Range(0.8f, 1.6f) * size;
+        FX::FxSystem::Smoke(at + way * size, way * dice.Range(1.5f, 5.0f), {.size = wide, .seconds = seconds, .color = Grey});
     }
 }
 

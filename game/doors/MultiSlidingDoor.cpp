@@ -132,9 +132,11 @@ void MultiSlidingDoor::Twitch()
         glitchSeed = glitchSeed * 1664525 + 1013904223;
         if (headerFixture)
             headerFixture->Glitch(now, glitchSeed, false, glitchSeed % 4 == 0);
-        if (auto* effects = away < SparksWithin ? FX::FxSystem::Instance() : nullptr)
-            effects->Sparks(sparkPos, Down + 0.45f * dice.InUnitSphere(), dice.Range(5, 11), {0.65f, 0.86f, 1, 1}, 1.4f, 6,
-                            0.75f);
+        if (away < SparksWithin) {
+            const int sparks = dice.Range(5, 11);
+            FX::FxSystem::Sparks(sparkPos, Down + 0.45f * dice.InUnitSphere(),
+                                 {.count = sparks, .color = {0.65f, 0.86f, 1, 1}, .speed = {1.4f, 6}, .spread = 0.75f});
+        }
     }
     const float twitch = now < twitchEndTime ? std::sin(65 * (now - twitchEndTime)) * twitchAmp : 0;
     sides[0].Place(Clamp01(JammedAt[0] + twitch));

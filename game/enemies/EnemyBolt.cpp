@@ -200,8 +200,7 @@ void EnemyBolt::Impact(const Hit& hit)
     auto* pilot = struck.GetInParents<PlayerVitals>();
     if (!pilot && !struck.GetInParents<PilotTarget>())
         return StrikeWall(hit);
-    if (auto* effects = FxSystem::Instance())
-        effects->Flash(hit.point, plasma, 8 + 16 * g, 4 + 5 * g, 0.14f + 0.08f * g);
+    FxSystem::Flash(hit.point, {.color = plasma, .intensity = 8 + 16 * g, .range = 4 + 5 * g, .seconds = 0.14f + 0.08f * g});
     if (!pilot)
         return; // that pilot's own machine counts the harm
     Shake(struck, 0.1f + 0.36f * ferocity);
@@ -214,11 +213,14 @@ void EnemyBolt::StrikeWall(const Hit& hit) const
     PowerTargets::OnEnemyHit(hit);
     if (MayCarveWall())
         Weapons::Blast::Cut(hit.point, hit.normal, BiteRadius(ferocity), Round(1 + 4 * g), 0);
-    if (auto* effects = FxSystem::Instance()) {
-        effects->Flash(hit.point + hit.normal * 0.3f, plasma, 8 + 18 * g, 4.5f + 5.5f * g, 0.15f + 0.1f * g);
-        effects->Sparks(hit.point, hit.normal, Round(10 + 28 * g), plasma, 3, 9 + 9 * g, 0.85f + 0.4f * g, 0.9f + 0.7f * g, 1,
-                        0.5f);
-    }
+    FxSystem::Flash(hit.point + hit.normal * 0.3f,
+                    {.color = plasma, .intensity = 8 + 18 * g, .range = 4.5f + 5.5f * g, .seconds = 0.15f + 0.1f * g});
+    FxSystem::Sparks(hit.point, hit.normal,
+                     {.count = Round(10 + 28 * g),
+                      .color = plasma,
+                      .speed = {3, 9 + 9 * g},
+                      .spread = 0.85f + 0.4f * g,
+                      .size = 0.9f + 0.7f * g});
     const Camera* eye = ferocity >= ShakesFrom ? Camera::Main() : nullptr;
     const float near = eye ? 1 - glm::distance(eye->Pose().Position(), hit.point) / ShakesWithin : 0;
     if (near > 0)

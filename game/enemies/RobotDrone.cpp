@@ -38,8 +38,7 @@ void RobotDrone::FixedUpdate()
 void RobotDrone::Burst(Vec3 corePos)
 {
     if (!externallyDriven) {
-        if (auto* effects = FX::FxSystem::Instance())
-            effects->Explosion(corePos, 1, Fire);
+        FX::FxSystem::Explosion(corePos, 1, Fire);
         Weapons::Blast::Impulse(corePos, 7, 16);
     }
     SetEnabled(false);

@@ -313,8 +313,7 @@ VoxelDroneAI* SpawnReinforcement(SceneObject* parent, UlmecTier tier, Vec3 origi
     if (pilot && !pilot->Dead())
         ai->Alert(pilot->Pose().Position(), false);
     Reinforced(*ai);
-    if (auto* effects = FX::FxSystem::Instance())
-        effects->Flash(*spot, VoxelDroneAI::UlmecPurple, 18, 10, 0.35f);
+    FX::FxSystem::Flash(*spot, {.color = VoxelDroneAI::UlmecPurple, .intensity = 18, .range = 10, .seconds = 0.35f});
     return ai;
 }
 

@@ -172,10 +172,8 @@ Routine UlmecJuggernaut::Warp(Ref<UlmecSpawnerBeacon> to)
 {
     warping = true;
     const Vec3 from = ai->Center();
-    if (auto* effects = FX::FxSystem::Instance()) {
-        effects->Flash(from, Violet, 90, 26, WarpTell);
-        effects->Sparks(from, Up, 60, Violet, 3, 12, 1.2f);
-    }
+    FX::FxSystem::Flash(from, {.color = Violet, .intensity = 90, .range = 26, .seconds = WarpTell});
+    FX::FxSystem::Sparks(from, Up, {.count = 60, .color = Violet, .speed = {3, 12}, .spread = 1.2f});
     Growl(from, 0.7f);
     to->PortalFlash(1.2f);
     Growl(to->Face(), 0.7f);
@@ -186,8 +184,7 @@ Routine UlmecJuggernaut::Warp(Ref<UlmecSpawnerBeacon> to)
         co_return;
     const Vec3 at = Voxels::VoxelWorld::EnsureOpenAir(to->Face() + to->OutDir() * (ai->bodyRadius + 2.5f), ai->bodyRadius + 0.3f,
                                                       8, &Object());
-    if (auto* effects = FX::FxSystem::Instance())
-        effects->Explosion(ai->Center(), 1.4f, Violet);
+    FX::FxSystem::Explosion(ai->Center(), 1.4f, Violet);
     ai->Teleport(at);
     to->PortalFlash(2);
     Growl(at, 0.6f);

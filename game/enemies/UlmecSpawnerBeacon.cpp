@@ -225,22 +225,17 @@ void UlmecSpawnerBeacon::Pop()
 {
     KorvaneAudio::PlayAtGain(SoundId::HiveSquelch, Face(), 2, 1.5f);
     popUntil = Time::Now() + PopSeconds;
-    auto* effects = FxSystem::Instance();
-    if (!effects)
-        return;
-    effects->Flash(Face() + OutDir() * 0.8f, Color{1}, 240, 34, 0.35f);
-    effects->Sparks(Face(), OutDir(), 90, SparkViolet, 5, 20, 0.75f);
-    effects->Sparks(Face(), OutDir(), 45, Color{1}, 7, 24, 0.45f);
+    FxSystem::Flash(Face() + OutDir() * 0.8f, {.intensity = 240, .range = 34, .seconds = 0.35f});
+    FxSystem::Sparks(Face(), OutDir(), {.count = 90, .color = SparkViolet, .speed = {5, 20}, .spread = 0.75f});
+    FxSystem::Sparks(Face(), OutDir(), {.count = 45, .speed = {7, 24}, .spread = 0.45f});
 }
 
 void UlmecSpawnerBeacon::PortalFlash(float size)
 {
     popUntil = Time::Now() + 3 * PopSeconds;
-    auto* effects = FxSystem::Instance();
-    if (!effects)
-        return;
-    effects->Flash(Face() + OutDir() * 0.8f, {0.8f, 0.35f, 1, 1}, 120 * size, 32 * size, 0.6f);
-    effects->Sparks(Face(), OutDir(), Round(80 * size), SparkViolet, 5, 20, 0.9f);
+    FxSystem::Flash(Face() + OutDir() * 0.8f,
+                    {.color = {0.8f, 0.35f, 1, 1}, .intensity = 120 * size, .range = 32 * size, .seconds = 0.6f});
+    FxSystem::Sparks(Face(), OutDir(), {.count = Round(80 * size), .color = SparkViolet, .speed = {5, 20}, .spread = 0.9f});
 }
 
 // ---- Its end --------------------------------------------------------------------------------------------------------
@@ -254,8 +249,7 @@ void UlmecSpawnerBeacon::Break()
         lamp->SetEnabled(false);
     if (scan)
         scan->SetEnabled(false);
-    if (auto* effects = FxSystem::Instance())
-        effects->Explosion(Face(), 1.15f, Violet);
+    FxSystem::Explosion(Face(), 1.15f, Violet);
     KorvaneAudio::PlayAt(SoundId::DroneExplode, Face());
     ElectricalArcHazard::FromSpawner(Face(), OutDir());
     Notices::Post("ULMEC SPAWNER DESTROYED", Violet);

@@ -303,9 +303,10 @@ void VoxelDroneAI::Alert(Vec3 threat, bool callHelp)
             return;
         helpers = CallForHelp(threat);
     }
-    if (auto* effects = FX::FxSystem::Instance(); effects && (first || helpers > 0)) {
-        effects->Flash(Center(), UlmecPurple, 25, 14, 0.45f);
-        effects->Sparks(Center(), Up, 24, UlmecPurple, 2, 6, 1.8f, 1.4f, 0.8f, 0.5f);
+    if (first || helpers > 0) {
+        FX::FxSystem::Flash(Center(), {.color = UlmecPurple, .intensity = 25, .range = 14, .seconds = 0.45f});
+        FX::FxSystem::Sparks(Center(), Up,
+                             {.count = 24, .color = UlmecPurple, .speed = {2, 6}, .spread = 1.8f, .size = 1.4f, .life = 0.8f});
     }
 }
 

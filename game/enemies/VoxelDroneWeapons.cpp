@@ -29,13 +29,12 @@ Vec3 Astray(Vec3 aim, float pitch, float yaw)
 
 void ShowMuzzleFire(Vec3 muzzle, Vec3 way, float ferocity)
 {
-    auto* effects = FX::FxSystem::Instance();
-    if (!effects)
-        return;
     const float fury = Clamp01(ferocity);
     const Color color = ferocity < 0.85f ? Color{1, 0.35f, 0.12f, 1} : Color{1, 0.2f, 0.55f, 1};
-    effects->Flash(muzzle, color, 3.5f + 6.5f * fury, 2.2f + 4.3f * fury, 0.07f);
-    effects->Sparks(muzzle, way, Round(2 + 8 * fury), color, 2.5f, 7, 0.35f, 0.7f, 0.35f, 0.5f);
+    FX::FxSystem::Flash(muzzle, {.color = color, .intensity = 3.5f + 6.5f * fury, .range = 2.2f + 4.3f * fury, .seconds = 0.07f});
+    FX::FxSystem::Sparks(
+        muzzle, way,
+        {.count = Round(2 + 8 * fury), .color = color, .speed = {2.5f, 7}, .spread = 0.35f, .size = 0.7f, .life = 0.35f});
 }
 
 } // namespace

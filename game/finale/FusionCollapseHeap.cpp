@@ -257,10 +257,15 @@ RubbleQueue::Release FusionCollapse::RoomFall(VaultPart::Trait wanted)
                      .radius = piece->VoxelSize() * std::cbrt(static_cast<float>(voxels)) * 0.7f,
                      .ghostSpin = dice.InUnitSphere() * (whole ? 0.6f : 2.5f),
                      .ghost = true}); // until it is clear of the hole that it leaves
-        if (auto* effects = FX::FxSystem::Instance()) {
-            effects->Flash(at, {1, 0.72f, 0.4f, 1}, 500, 30, 0.5f);
-            effects->Sparks(at, -Normalised(velocity), 40, {1, 0.55f, 0.15f, 1}, 3, 14, 1.5f, 4, 1.2f, 0.2f);
-        }
+        FX::FxSystem::Flash(at, {.color = {1, 0.72f, 0.4f, 1}, .intensity = 500, .range = 30, .seconds = 0.5f});
+        FX::FxSystem::Sparks(at, -Normalised(velocity),
+                             {.count = 40,
+                              .color = {1, 0.55f, 0.15f, 1},
+                              .speed = {3, 14},
+                              .spread = 1.5f,
+                              .size = 4,
+                              .life = 1.2f,
+                              .white = 0.2f});
         KorvaneAudio::PlayAt(SoundId::CollapseThump, at);
     };
 }

@@ -97,10 +97,8 @@ void FusionCoreSever::SnapWeakClamps()
     for (const Vec3 at : weak) {
         if (!HasSpire() || spire->CarveSphere(at, Link, {}) == 0)
             continue;
-        if (auto* effects = FX::FxSystem::Instance()) {
-            effects->Explosion(at, 2.2f, {1, 0.6f, 0.25f, 1});
-            effects->Sparks(at, Down, 90, {1, 0.7f, 0.3f, 1}, 4, 18, 2);
-        }
+        FX::FxSystem::Explosion(at, 2.2f, {1, 0.6f, 0.25f, 1});
+        FX::FxSystem::Sparks(at, Down, {.count = 90, .color = {1, 0.7f, 0.3f, 1}, .speed = {4, 18}, .spread = 2});
         KorvaneAudio::PlayAt(SoundId::Collapse, at, 0.7f, 1.3f);
     }
 }

@@ -23,8 +23,7 @@ void FlareLauncher::Launch(const Transform& from, Vec3 inheritVelocity)
     nextLaunch = now + cooldown;
     const Vec3 start = SpawnPoint(from);
     flare->Fire(start, inheritVelocity + from.Forward() * launchSpeed, lifetime);
-    if (auto* fx = FX::FxSystem::Instance())
-        fx->Flash(start, color, 4, 4, 0.12f);
+    FX::FxSystem::Flash(start, {.color = color, .intensity = 4, .range = 4, .seconds = 0.12f});
     KorvaneAudio::Play2D(SoundId::FlareLaunch);
 }
 

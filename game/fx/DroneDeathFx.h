@@ -3,6 +3,7 @@
 #include "engine/physics/MovingBody.h"
 #include "game/common/Korvane.h"
 #include "game/fx/BlastBoard.h"
+#include "game/fx/Bursts.h"
 
 #include <functional>
 #include <vector>
@@ -54,12 +55,6 @@ private:
         Vec3 at, velocity, spin;
         Ref<Component> hidden; ///< the renderer of a debris cube
     };
-    /// A spray of sparks; speeds, and the size of each, grow with the wreck.
-    struct Spray {
-        int count;
-        Color color;
-        float speedMin, speedMax, sparkSize, life, white;
-    };
 
     void Compose(Vec3 at, float bodyRadius, Quat hull);
     void Release();
@@ -72,10 +67,11 @@ private:
     void At(float time, std::function<void()> action) { cues.push_back({time, std::move(action)}); }
     void Board(Vec3 at, BlastBoard::Look look);
     void Light(Vec3 at, Lamp lamp);
-    void Sparks(Vec3 at, float time, const Spray& spray); ///< to all sides
-    void Jet(Vec3 at, Vec3 way, float time, const Spray& spray, float spread = 0.7f);
+    /// Speeds, and the size of each spark, grow with the wreck.
+    void Jet(Vec3 at, Vec3 way, float time, Spray spray);
+    void Sparks(Vec3 at, float time, Spray spray); ///< to all sides
     void FirstSparks(float time);
-    void Inhale(float time, int count, Color color, float radius, float seconds, float sparkSize);
+    void Inhale(float time, const Gathering& gathering);
     void Whiteout(float born, float flare, Color tint, float flarePower, float light);
     void Fireball(Vec3 at, float diameter, float born, float life, bool cold = false);
     void Ring(float diameter, float born, float life, Color tint, float power);

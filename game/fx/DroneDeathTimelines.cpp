@@ -15,7 +15,6 @@ constexpr Color White{1, 1, 1, 1}, Warm{1, 0.86f, 0.62f, 1}, Orange{1, 0.46f, 0.
 constexpr Color Purple{0.72f, 0.18f, 1, 1}, Lilac{0.82f, 0.68f, 1, 1};
 
 constexpr float Fast = 1.0434784f; ///< sparks of the two longer sequences
-constexpr float AllRound = 2.5f;   ///< a spread that leaves no side out
 
 constexpr auto Out = BlastBoard::Out;
 using BoardKind = BlastBoard::Kind;
@@ -41,30 +40,31 @@ void DroneDeathFx::Light(Vec3 at, Lamp lamp)
     lamps.push_back(lamp);
 }
 
-void DroneDeathFx::Sparks(Vec3 at, float time, const Spray& spray) { Jet(at, Up, time, spray, AllRound); }
-
-void DroneDeathFx::Jet(Vec3 at, Vec3 way, float time, const Spray& spray, float spread)
+void DroneDeathFx::Jet(Vec3 at, Vec3 way, float time, Spray spray)
 {
-    At(time, [=, this] {
-        if (FxSystem* fx = FxSystem::Instance())
-            fx->Sparks(at, way, spray.count, spray.color, spray.speedMin * grow, spray.speedMax * grow, spread,
-                       spray.sparkSize * std::sqrt(grow), spray.life, spray.white);
-    });
+    spray.speed *= grow;
+    spray.size *= std::sqrt(grow);
+    At(time, [=] { FxSystem::Sparks(at, way, spray); });
 }
 
-void DroneDeathFx::Inhale(float time, int count, Color color, float radius, float seconds, float sparkSize)
+void DroneDeathFx::Sparks(Vec3 at, float time, Spray spray)
 {
-    At(time, [=, this] {
-        if (FxSystem* fx = FxSystem::Instance())
-            fx->Inhale(centre, count, color, radius, seconds, sparkSize);
-    });
+    spray.spread = Spray::AllRound;
+    Jet(at, Up, time, spray);
+}
+
+void DroneDeathFx::Inhale(float time, const Gathering& gathering)
+{
+    At(time, [=, this] { FxSystem::Inhale(centre, gathering); });
 }
 
 void DroneDeathFx::FirstSparks(float time)
 {
-    Sparks(centre, time, {Round(size * 160), Purple, 6.26087f, 25.04348f, 1.8f, 1.3f, 0.5f});
-    Sparks(centre, time, {Round(size * 70), White, 9.391305f, 33.39131f, 2.2f, 0.55f, 0.5f});
-    Sparks(centre, time, {Round(size * 40), Ember, 1.6f, 8.347827f, 1.2f, 2.2f, 0.5f});
+    Sparks(centre, time,
+           {.count = Round(size * 160), .color = Purple, .speed = {6.26087f, 25.04348f}, .size = 1.8f, .life = 1.3f});
+    Sparks(centre, time,
+           {.count = Round(size * 70), .color = White, .speed = {9.391305f, 33.39131f}, .size = 2.2f, .life = 0.55f});
+    Sparks(centre, time, {.count = Round(size * 40), .color = Ember, .speed = {1.6f, 8.347827f}, .size = 1.2f, .life = 2.2f});
 }
 
 void DroneDeathFx::Whiteout(float born, float flare, Color tint, float flarePower, float light)
@@ -120,7 +120,7 @@ void DroneDeathFx::Flare(Vec3 at, float diameter, float born, float life, Color 
 void DroneDeathFx::ComposePop()
 {
     const float s = size, blast = BlastAt();
-    Inhale(0, 16, Warm, s * 2.2f, 0.1f, 1.4f);
+    Inhale(0, {.count = 16, .color = Warm, .radius = s * 2.2f, .seconds = 0.1f, .size = 1.4f});
     Board(centre, {.kind = BoardKind::Glow,
                    .tint = Warm,
                    .life = blast,
@@ -130,10 +130,10 @@ void DroneDeathFx::ComposePop()
     Whiteout(blast, s * 7, Warm, 6, 150);
     Fireball(centre, s * 4.4f, blast, 0.3f);
     FirstSparks(blast);
-    Sparks(centre, 0.11f, {55, Amber, 7, 19, 1.8f, 1.3f, 0.2f});
+    Sparks(centre, 0.11f, {.count = 55, .color = Amber, .speed = {7, 19}, .size = 1.8f, .life = 1.3f, .white = 0.2f});
     Ring(s * 4.25f, 0.11f, 0.36f, Orange, 5);
     Light(centre, {Orange, 120, 34, 0.13f, 1.6f, 2, 0});
-    Sparks(centre, 0.22f, {30, Orange, 1, 5, 1.2f, 2, 0});
+    Sparks(centre, 0.22f, {.count = 30, .color = Orange, .speed = {1, 5}, .size = 1.2f, .life = 2, .white = 0});
 }
 
 /// Three small blasts run around the shuddering wreck before it goes.
@@ -150,27 +150,44 @@ void DroneDeathFx::ComposeChain(Quat hull, float radius)
         Flare(at, s * 3.8f, time, 0.09f, Warm, (0.5f + 0.5f * near) * 7);
         Fireball(at, (2 + 0.25f * more) * s, time, 0.14f);
         Light(at, {i == 1 ? Amber : Orange, 120 + 30 * more, 22, time, 0.13f, 1, 0});
-        Jet(at, way, time, {Round(s * 45), Purple, Fast * 5, Fast * 20, 1.8f, 0.9f, 0.5f});
-        Jet(at, way, time, {Round(s * 22), White, Fast * 8, Fast * 26, 2.2f, 0.45f, 0.5f});
-        Sparks(at, time, {10, Amber, 4, 11, 1.6f, 0.6f, 0.2f});
+        Jet(at, way, time,
+            {.count = Round(s * 45),
+             .color = Purple,
+             .speed = {Fast * 5, Fast * 20},
+             .spread = 0.7f,
+             .size = 1.8f,
+             .life = 0.9f});
+        Jet(at, way, time,
+            {.count = Round(s * 22),
+             .color = White,
+             .speed = {Fast * 8, Fast * 26},
+             .spread = 0.7f,
+             .size = 2.2f,
+             .life = 0.45f});
+        Sparks(at, time, {.count = 10, .color = Amber, .speed = {4, 11}, .size = 1.6f, .life = 0.6f, .white = 0.2f});
     }
     Whiteout(blast, s * 6, Warm, 5.5f, 160);
     Fireball(centre, s * 4.6f, blast, 0.3f);
     At(blast, [=, this] {
-        if (FxSystem* fx = FxSystem::Instance())
-            fx->Sparks(centre, Up, Round(s * 50), Purple, Fast * 6, Fast * 24, AllRound, 1.8f, 1.3f);
+        FxSystem::Sparks(centre, Up,
+                         {.count = Round(s * 50),
+                          .color = Purple,
+                          .speed = {Fast * 6, Fast * 24},
+                          .spread = Spray::AllRound,
+                          .size = 1.8f,
+                          .life = 1.3f});
     });
-    Sparks(centre, blast, {80, Amber, 3, 12, 1.8f, 1.8f, 0.15f});
+    Sparks(centre, blast, {.count = 80, .color = Amber, .speed = {3, 12}, .size = 1.8f, .life = 1.8f, .white = 0.15f});
     Ring(s * 4.25f, 0.53f, 0.36f, Orange, 5);
     Light(centre, {Orange, 130, 36, 0.54f, 1.4f, 2, 0});
-    Sparks(centre, 0.55f, {60, Orange, 1, 6, 2, 2.8f, 0});
+    Sparks(centre, 0.55f, {.count = 60, .color = Orange, .speed = {1, 6}, .size = 2, .life = 2.8f, .white = 0});
 }
 
 /// All light falls inward, then bursts out as one flat cold ring.
 void DroneDeathFx::ComposeCollapse()
 {
     const float s = size, blast = BlastAt();
-    Inhale(0, 36, Purple, s * 4.2f, 0.28f, 1.7f);
+    Inhale(0, {.count = 36, .color = Purple, .radius = s * 4.2f, .seconds = 0.28f, .size = 1.7f});
     Board(centre, {.kind = BoardKind::Glow,
                    .tint = Purple,
                    .life = 0.3f,
@@ -178,7 +195,7 @@ void DroneDeathFx::ComposeCollapse()
                    .size = [=](float u) { return s * (5.5f - 5.1f * u * u); },
                    .power = [](float u) { return 1.4f + 7.6f * u; }});
     Light(centre, {Purple, 80, 20, 0, 0.3f, 0, 0.3f});
-    Inhale(0.1f, 24, Lilac, s * 3, 0.2f, 1.3f);
+    Inhale(0.1f, {.count = 24, .color = Lilac, .radius = s * 3, .seconds = 0.2f, .size = 1.3f});
     Board(centre, {.kind = BoardKind::Glow,
                    .born = 0.3f,
                    .life = blast - 0.3f,
@@ -200,16 +217,21 @@ void DroneDeathFx::ComposeCollapse()
     const Vec3 toEye = eye ? Normalised(eye->Pose().Position() - centre) : Back;
     const Vec3 across = glm::slerp(NoTurn, FromTo(Up, toEye), 0.3f) * Up;
     At(blast, [=, this] {
-        FxSystem* fx = FxSystem::Instance();
-        if (!fx)
-            return;
         const float thick = std::sqrt(grow);
-        fx->Disc(centre, across, Round(s * 150), Purple, Fast * 14, Fast * 34, thick * 2, 0.9f, 0.45f);
-        fx->Disc(centre, across, Round(s * 80), White, Fast * 24, Fast * 46, thick * 2.2f, 0.45f, 0.5f);
+        FxSystem::Disc(centre, across,
+                       {.count = Round(s * 150),
+                        .color = Purple,
+                        .speed = {Fast * 14, Fast * 34},
+                        .size = thick * 2,
+                        .life = 0.9f,
+                        .white = 0.45f});
+        FxSystem::Disc(
+            centre, across,
+            {.count = Round(s * 80), .color = White, .speed = {Fast * 24, Fast * 46}, .size = thick * 2.2f, .life = 0.45f});
     });
     Ring(s * 4.5f, 0.39f, 0.36f, Lilac, 6);
     Light(centre, {Purple, 160, 40, 0.4f, 1.1f, 2, 0});
-    Sparks(centre, 0.43f, {30, Purple, 1, 4, 1.4f, 2.4f, 0.2f});
+    Sparks(centre, 0.43f, {.count = 30, .color = Purple, .speed = {1, 4}, .size = 1.4f, .life = 2.4f, .white = 0.2f});
     Ring(s * 3.25f, 0.47f, 0.4f, Lilac, 4.5f);
 }
 

@@ -14,14 +14,14 @@ void FlashLight::Created()
 
 bool FlashLight::Busy() const { return light && light->IsEnabled(); }
 
-void FlashLight::Play(Vec3 position, Color color, float intensity, float range, float seconds)
+void FlashLight::Play(Vec3 position, const Gleam& gleam)
 {
     Pose().SetPosition(position);
-    light->color = color;
-    light->range = range;
-    light->intensity = peak = intensity;
+    light->color = gleam.color;
+    light->range = gleam.range;
+    light->intensity = peak = gleam.intensity;
     start = Time::Now();
-    duration = std::max(seconds, 0.01f);
+    duration = std::max(gleam.seconds, 0.01f);
     light->SetEnabled(true);
 }
 

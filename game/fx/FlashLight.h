@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Component.h"
-#include "engine/core/Math.h"
 #include "game/common/Korvane.h"
+#include "game/fx/Bursts.h"
 
 namespace Engine {
 class PointLight;
@@ -14,7 +14,7 @@ class FlashLight : public Component {
 public:
     bool Busy() const;
     float StartTime() const { return start; }
-    void Play(Vec3 position, Color color, float intensity, float range, float seconds);
+    void Play(Vec3 position, const Gleam& gleam);
 
 protected:
     void Created() override;

@@ -16,7 +16,7 @@ namespace {
 
 Ref<FxSystem> instance;
 
-constexpr Color White{1, 1, 1, 1};
+constexpr Color White{1, 1, 1, 1}, Ember{1, 0.25f, 0.05f, 1};
 
 /// Particles keep colours as bytes, so that no burst outshines the others: brightness is the material's.
 Color AsBytes(Color color)
@@ -24,6 +24,20 @@ Color AsBytes(Color color)
     for (int i = 0; i < 4; ++i)
         color[i] = static_cast<float>(Round(Clamp01(color[i]) * 255)) / 255;
     return color;
+}
+
+/// The smoke of a blast: some of it still burns.
+void Billow(Vec3 position, float scale, Color fireColor)
+{
+    constexpr int Puffs = 16, BurningPuffs = 6;
+    const Color burning{fireColor.r, fireColor.g * 0.7f, fireColor.b * 0.5f, 0.85f}, soot{0.14f, 0.13f, 0.13f, 0.85f};
+    Random& dice = EffectRandom();
+    for (int i = 0; i < Puffs; ++i) {
+        const Vec3 velocity = dice.OnUnitSphere() * (dice.Range(2.0f, 9.0f) * scale),
+                   from = position + dice.InUnitSphere() * (0.4f * scale);
+        const float size = dice.Range(1.0f, 2.2f) * scale, life = dice.Range(1.2f, 2.8f);
+        FxSystem::Smoke(from, velocity, {.size = size, .seconds = life, .color = i < BurningPuffs ? burning : soot});
+    }
 }
 
 } // namespace
@@ -74,80 +88,77 @@ ParticleSystem& FxSystem::CreateSmoke()
 
 // ---- Sparks ---------------------------------------------------------------------------------------------------------
 
-int FxSystem::Allowed(int count) const
+int FxSystem::Allowed(int count)
 {
-    if (!sparks || count <= 0)
+    if (!instance || !instance->sparks || count <= 0)
         return 0;
-    return sparks->Alive() > CrowdedSparks ? std::max(count / 2, 1) : count;
+    return instance->SparkCount() > CrowdedSparks ? std::max(count / 2, 1) : count;
 }
 
-void FxSystem::Throw(Vec3 from, Vec3 direction, const Burst& burst)
+void FxSystem::Throw(Vec3 from, Vec3 direction, const Spray& spray)
 {
     Random& dice = EffectRandom();
-    const float speed = dice.Range(burst.speedMin, burst.speedMax);
-    const float life = dice.Range(0.25f, 0.9f) * burst.lifeScale;
-    const float size = dice.Range(0.03f, 0.08f) * burst.sizeScale;
-    const Color color = Lerp(burst.color, White, dice.Range(0.0f, Clamp01(burst.white)));
-    sparks->Emit({.position = from, .velocity = direction * speed, .color = AsBytes(color), .size = size, .life = life});
+    const float speed = dice.Range(spray.speed.x, spray.speed.y);
+    const float life = dice.Range(0.25f, 0.9f) * spray.life;
+    const float size = dice.Range(0.03f, 0.08f) * spray.size;
+    const Color color = Lerp(spray.color, White, dice.Range(0.0f, Clamp01(spray.white)));
+    instance->sparks->Emit(
+        {.position = from, .velocity = direction * speed, .color = AsBytes(color), .size = size, .life = life});
 }
 
-void FxSystem::Sparks(Vec3 position, Vec3 normal, int count, Color color, float speedMin, float speedMax, float spread,
-                      float sizeScale, float lifeScale, float white)
+void FxSystem::Sparks(Vec3 position, Vec3 normal, const Spray& spray)
 {
     const Vec3 from = position + normal * 0.05f;
-    for (int left = Allowed(count); left > 0; --left)
-        Throw(from, Normalised(normal + EffectRandom().InUnitSphere() * spread),
-              {color, speedMin, speedMax, sizeScale, lifeScale, white});
+    for (int left = Allowed(spray.count); left > 0; --left)
+        Throw(from, Normalised(normal + EffectRandom().InUnitSphere() * spray.spread), spray);
 }
 
-void FxSystem::Disc(Vec3 position, Vec3 normal, int count, Color color, float speedMin, float speedMax, float sizeScale,
-                    float lifeScale, float white)
+void FxSystem::Disc(Vec3 position, Vec3 normal, const Spray& spray)
 {
     const Vec3 u = Normalised(glm::cross(normal, std::abs(normal.y) < 0.9f ? Up : Right)), v = glm::cross(normal, u);
     Random& dice = EffectRandom();
-    for (int left = Allowed(count); left > 0; --left) {
+    for (int left = Allowed(spray.count); left > 0; --left) {
         const float angle = glm::radians(dice.Range(0.0f, 360.0f)), tilt = dice.Range(-0.07f, 0.07f);
-        Throw(position, Normalised(u * std::cos(angle) + v * std::sin(angle) + normal * tilt),
-              {color, speedMin, speedMax, sizeScale, lifeScale, white});
+        Throw(position, Normalised(u * std::cos(angle) + v * std::sin(angle) + normal * tilt), spray);
     }
 }
 
-void FxSystem::Inhale(Vec3 centre, int count, Color color, float radius, float seconds, float sizeScale)
+void FxSystem::Inhale(Vec3 centre, const Gathering& gathering)
 {
-    if (!sparks)
+    if (!instance || !instance->sparks)
         return;
     Random& dice = EffectRandom();
-    for (; count > 0; --count) {
-        const Vec3 way = dice.OnUnitSphere() * (dice.Range(0.7f, 1.0f) * radius);
-        const float life = dice.Range(0.7f, 1.0f) * seconds;
+    for (int left = gathering.count; left > 0; --left) {
+        const Vec3 way = dice.OnUnitSphere() * (dice.Range(0.7f, 1.0f) * gathering.radius);
+        const float life = dice.Range(0.7f, 1.0f) * gathering.seconds;
         if (life > 0)
-            sparks->Emit({.position = centre + way,
-                          .velocity = way / -life,
-                          .color = AsBytes(color),
-                          .size = dice.Range(0.04f, 0.07f) * sizeScale,
-                          .life = life});
+            instance->sparks->Emit({.position = centre + way,
+                                    .velocity = way / -life,
+                                    .color = AsBytes(gathering.color),
+                                    .size = dice.Range(0.04f, 0.07f) * gathering.size,
+                                    .life = life});
     }
 }
 
 // ---- Smoke and light ------------------------------------------------------------------------------------------------
 
-void FxSystem::Smoke(Vec3 position, Vec3 velocity, float size, float lifetime, Color color)
+void FxSystem::Smoke(Vec3 position, Vec3 velocity, const Puff& puff)
 {
-    if (!smoke)
+    if (!instance || !instance->smoke)
         return;
     Random& dice = EffectRandom();
-    size *= dice.Range(0.8f, 1.25f);
-    lifetime *= dice.Range(0.8f, 1.2f);
+    const float size = puff.size * dice.Range(0.8f, 1.25f), life = puff.seconds * dice.Range(0.8f, 1.2f);
     const float turn = dice.Range(0.0f, 360.0f), spin = dice.Range(-40.0f, 40.0f);
+    Color color = puff.color;
     for (int i = 0; i < 3; ++i)
         color[i] += dice.Range(-0.02f, 0.02f);
-    smoke->Emit({.position = position,
-                 .velocity = velocity,
-                 .color = AsBytes(color),
-                 .size = size,
-                 .life = lifetime,
-                 .turn = turn,
-                 .spin = spin});
+    instance->smoke->Emit({.position = position,
+                           .velocity = velocity,
+                           .color = AsBytes(color),
+                           .size = size,
+                           .life = life,
+                           .turn = turn,
+                           .spin = spin});
 }
 
 void FxSystem::BeforeRender()
@@ -156,10 +167,10 @@ void FxSystem::BeforeRender()
         smoke->overrides.Set("_Fires", SmokeLight::Around(smoke->WorldBounds()));
 }
 
-void FxSystem::Flash(Vec3 position, Color color, float intensity, float range, float duration)
+void FxSystem::Flash(Vec3 position, const Gleam& gleam)
 {
-    if (FlashLight* next = NextFlash())
-        next->Play(position, color, intensity, range, duration);
+    if (FlashLight* next = instance ? instance->NextFlash() : nullptr)
+        next->Play(position, gleam);
 }
 
 FlashLight* FxSystem::NextFlash()
@@ -178,27 +189,27 @@ FlashLight* FxSystem::NextFlash()
 
 void FxSystem::Explosion(Vec3 position, float scale, Color fireColor)
 {
+    if (!instance)
+        return;
+    constexpr float AllRound = Spray::AllRound;
     const float s = std::clamp(scale, 0.6f, 2.5f);
-    Flash(position, White, 90 * s, 22 * s, 0.16f);
-    Flash(position, fireColor, 55 * s, 28 * s, 0.9f);
-    Sparks(position, Up, Round(160 * s), fireColor, 6 * s, 24 * s, 2.5f, 1.8f, 1.3f);
-    Sparks(position, Up, Round(70 * s), White, 9 * s, 32 * s, 2.5f, 2.2f, 0.55f);
-    Sparks(position, Up, Round(40 * s), {1, 0.25f, 0.05f, 1}, 2, 8 * s, 2.5f, 1.2f, 2.2f);
-
-    constexpr int Puffs = 16, BurningPuffs = 6;
-    const Color burning{fireColor.r, fireColor.g * 0.7f, fireColor.b * 0.5f, 0.85f}, soot{0.14f, 0.13f, 0.13f, 0.85f};
-    Random& dice = EffectRandom();
-    for (int i = 0; i < Puffs; ++i) {
-        const Vec3 velocity = dice.OnUnitSphere() * (dice.Range(2.0f, 9.0f) * s),
-                   from = position + dice.InUnitSphere() * (0.4f * s);
-        const float size = dice.Range(1.0f, 2.2f) * s, life = dice.Range(1.2f, 2.8f);
-        Smoke(from, velocity, size, life, i < BurningPuffs ? burning : soot);
-    }
+    Flash(position, {.color = White, .intensity = 90 * s, .range = 22 * s, .seconds = 0.16f});
+    Flash(position, {.color = fireColor, .intensity = 55 * s, .range = 28 * s, .seconds = 0.9f});
+    const Spray sprays[] = {
+        {.count = Round(160 * s), .color = fireColor, .speed = {6 * s, 24 * s}, .spread = AllRound, .size = 1.8f, .life = 1.3f},
+        {.count = Round(70 * s), .color = White, .speed = {9 * s, 32 * s}, .spread = AllRound, .size = 2.2f, .life = 0.55f},
+        {.count = Round(40 * s), .color = Ember, .speed = {2, 8 * s}, .spread = AllRound, .size = 1.2f, .life = 2.2f},
+    };
+    for (const Spray& spray : sprays)
+        Sparks(position, Up, spray);
+    Billow(position, s, fireColor);
     FlashPop(position, fireColor, s);
 }
 
 void FxSystem::FlashPop(Vec3 position, Color tint, float scale)
 {
+    if (!instance)
+        return;
     SceneObject& object = SceneObject::Create("Flash Pop");
     object.Pose().SetPosition(position);
     object.Add<FlashPopFx>().Init(tint, std::clamp(scale, 0.4f, 6.0f));
@@ -206,6 +217,8 @@ void FxSystem::FlashPop(Vec3 position, Color tint, float scale)
 
 void FxSystem::ShockRing(Vec3 position, Color color, float scale)
 {
+    if (!instance)
+        return;
     SceneObject& object = SceneObject::Create("Blast Ring");
     object.Pose().SetPose(position, EffectRandom().Rotation());
     object.Add<BlastRing>().Init(color, scale);

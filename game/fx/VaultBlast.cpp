@@ -23,9 +23,23 @@ VaultBlast& VaultBlast::Play(Vec3 at, float diameter, SceneObject& parent, bool 
     auto& blast = object.Add<VaultBlast>();
     blast.Compose(diameter);
     blast.Step(0);
-    if (FxSystem* fx = FxSystem::Instance(); fx && sparks) {
-        fx->Sparks(at, Up, Round(diameter * 3), {1, 0.62f, 0.18f, 1}, diameter * 0.5f, diameter * 1.6f, 2.5f, 5, 1.1f, 0.3f);
-        fx->Sparks(at, Up, Round(diameter), Orange, 3, diameter * 0.6f, 2.5f, 6, 3, 0);
+    if (sparks) {
+        FxSystem::Sparks(at, Up,
+                         {.count = Round(diameter * 3),
+                          .color = {1, 0.62f, 0.18f, 1},
+                          .speed = {diameter * 0.5f, diameter * 1.6f},
+                          .spread = Spray::AllRound,
+                          .size = 5,
+                          .life = 1.1f,
+                          .white = 0.3f});
+        FxSystem::Sparks(at, Up,
+                         {.count = Round(diameter),
+                          .color = Orange,
+                          .speed = {3, diameter * 0.6f},
+                          .spread = Spray::AllRound,
+                          .size = 6,
+                          .life = 3,
+                          .white = 0});
     }
     return blast;
 }

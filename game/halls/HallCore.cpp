@@ -94,12 +94,10 @@ Routine HallCore::Explode(Vec3 first, Vec3 second)
 void HallCore::Burst(Vec3 at) const
 {
     constexpr Color Fire{1, 0.52f, 0.12f, 1};
-    if (auto* effects = FX::FxSystem::Instance()) {
-        effects->Explosion(at, 3.2f, Fire);
-        effects->Explosion(at + Down * 1.8f, 3.2f, Fire);
-        effects->Flash(at, Fire, 120, 25.2f, 0.65f);
-        effects->Sparks(at, Up, 90, Fire, 5, 20, 1.35f);
-    }
+    FX::FxSystem::Explosion(at, 3.2f, Fire);
+    FX::FxSystem::Explosion(at + Down * 1.8f, 3.2f, Fire);
+    FX::FxSystem::Flash(at, {.color = Fire, .intensity = 120, .range = 25.2f, .seconds = 0.65f});
+    FX::FxSystem::Sparks(at, Up, {.count = 90, .color = Fire, .speed = {5, 20}, .spread = 1.35f});
     // Props go up by themselves, not as part of the crater.
     Blast::Canister(at, Blast::CanisterRadius, 280, {.skipVolatileProps = true});
 }

@@ -72,8 +72,7 @@ void ElectricalArcHazard::Created()
         arcLoop->volume = KorvaneAudio::Volume(SoundId::ArcHazard);
         arcLoop->Play();
     }
-    if (auto* effects = FxSystem::Instance())
-        effects->Sparks(at, Up, 60, ArcCoreColor, 4, 18, 1.3f);
+    FxSystem::Sparks(at, Up, {.count = 60, .color = ArcCoreColor, .speed = {4, 18}, .spread = 1.3f});
 }
 
 void ElectricalArcHazard::Destroyed() { std::erase(Active, this); }
@@ -118,12 +117,11 @@ void ElectricalArcHazard::Shine(float strength)
 
 void ElectricalArcHazard::Spit() const
 {
-    auto* effects = FxSystem::Instance();
-    if (!effects)
-        return;
-    effects->Sparks(Root(), EffectRandom().OnUnitSphere(), 16, ArcCoreColor, 3.4f * size, 15 * size, 0.9f);
+    FxSystem::Sparks(Root(), EffectRandom().OnUnitSphere(),
+                     {.count = 16, .color = ArcCoreColor, .speed = {3.4f * size, 15 * size}, .spread = 0.9f});
     if (BoltLength() > 0)
-        effects->Sparks(end, EffectRandom().OnUnitSphere(), 12, ArcColor, 3 * size, 12 * size, 0.7f);
+        FxSystem::Sparks(end, EffectRandom().OnUnitSphere(),
+                         {.count = 12, .color = ArcColor, .speed = {3 * size, 12 * size}, .spread = 0.7f});
 }
 
 // ---- Whom it reaches ------------------------------------------------------------------------------------------------
@@ -189,8 +187,7 @@ void ElectricalArcHazard::Shock()
             Bite(*drone, centre + toArc * (0.4f * drone->BodyRadius()), 1.25f, 1.2f, BossShockPower);
         if (!drone->IsDead())
             drone->Alert(Pose().Position(), false);
-        if (auto* effects = FxSystem::Instance())
-            effects->Sparks(centre, Up, 12, ArcColor, 2, 9, 0.7f);
+        FxSystem::Sparks(centre, Up, {.count = 12, .color = ArcColor, .speed = {2, 9}, .spread = 0.7f});
     }
 }
 
@@ -199,10 +196,8 @@ void ElectricalArcHazard::Kill(IBlastTarget& drone, const std::string& notice) c
 {
     const Vec3 centre = drone.Center();
     Bite(drone, centre, std::max(2.4f * drone.BodyRadius(), 3.2f), 1, BossStrikePower);
-    if (auto* effects = FxSystem::Instance()) {
-        effects->Explosion(centre, 1.35f, ArcColor);
-        effects->Sparks(centre, Up, 28, ArcColor, 3, 12, 0.9f);
-    }
+    FxSystem::Explosion(centre, 1.35f, ArcColor);
+    FxSystem::Sparks(centre, Up, {.count = 28, .color = ArcColor, .speed = {3, 12}, .spread = 0.9f});
     if (drone.IsDead())
         Notices::Post(notice, ArcColor);
 }

@@ -137,8 +137,7 @@ bool ElectricalArcHazard::SparkCableEnd(Vec3 end, Vec3 craterCenter)
         arc->SeatOn(-out, 1.5f);
     }
     DeadLampSparks::Spawn(VoxelWorld::FragmentParent.Get(), at, out);
-    if (auto* effects = FX::FxSystem::Instance())
-        effects->Sparks(at, out, 32, ArcCoreColor, 3.6f, 14, 1.1f);
+    FX::FxSystem::Sparks(at, out, {.count = 32, .color = ArcCoreColor, .speed = {3.6f, 14}, .spread = 1.1f});
     return arc;
 }
 

@@ -95,9 +95,9 @@ void SweepingHazardBeam::Update()
     beam->Set(from, to);
     if (hit) {
         sparkLight->Pose().SetPosition(to - way * 0.2f);
-        if (auto* effects = FxSystem::Instance(); effects && Time::Now() >= nextSparkTime) {
+        if (Time::Now() >= nextSparkTime) {
             nextSparkTime = Time::Now() + 0.08f;
-            effects->Sparks(to, hit.normal, 4, {1, 0.35f, 0.1f, 1}, 2, 7, 1.2f);
+            FxSystem::Sparks(to, hit.normal, {.count = 4, .color = {1, 0.35f, 0.1f, 1}, .speed = {2, 7}, .spread = 1.2f});
         }
     }
     Burn(from, to);
@@ -119,8 +119,7 @@ void SweepingHazardBeam::OnShot(Vec3 point, Vec3 direction)
 {
     if (hp <= 0)
         return;
-    if (auto* effects = FxSystem::Instance())
-        effects->Sparks(point, -direction, 24, {1, 0.45f, 0.12f, 1}, 3, 12, 1.5f);
+    FxSystem::Sparks(point, -direction, {.count = 24, .color = {1, 0.45f, 0.12f, 1}, .speed = {3, 12}, .spread = 1.5f});
     if (--hp == 0)
         BlowUp();
 }
@@ -128,8 +127,7 @@ void SweepingHazardBeam::OnShot(Vec3 point, Vec3 direction)
 void SweepingHazardBeam::BlowUp()
 {
     const Vec3 at = Pose().Position();
-    if (auto* effects = FxSystem::Instance())
-        effects->Explosion(at, 1.1f, {1, 0.3f, 0.1f, 1});
+    FxSystem::Explosion(at, 1.1f, {1, 0.3f, 0.1f, 1});
     KorvaneAudio::PlayAt(SoundId::DroneExplode, at);
     ElectricalArcHazard::FromWreck(at, -baseForward, 0, 6);
     Object().Destroy();

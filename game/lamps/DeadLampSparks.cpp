@@ -41,8 +41,8 @@ void DeadLampSparks::Update()
     if (Time::Now() >= nextSpit) {
         nextSpit = Time::Now() + EffectRandom().Range(0.7f, 3.2f);
         flare = 1;
-        if (auto* effects = FX::FxSystem::Instance())
-            effects->Sparks(Pose().Position(), outward, EffectRandom().Range(6, 14), Blue * 1.6f, 1.2f, 5, 0.9f);
+        FX::FxSystem::Sparks(Pose().Position(), outward,
+                             {.count = EffectRandom().Range(6, 14), .color = Blue * 1.6f, .speed = {1.2f, 5}, .spread = 0.9f});
     }
     flare = std::max(flare - 4 * Time::Delta(), 0.0f);
     const float unsteady = Noise::Perlin(Time::Now() * 9, Pose().Position().x);

@@ -160,8 +160,7 @@ void FacilityLight::ShortOut(float delaySeconds)
 void FacilityLight::Die(Vec3 sparkWay, int sparks)
 {
     GoDark(Time::Now());
-    if (auto* effects = FX::FxSystem::Instance())
-        effects->Sparks(anchor, sparkWay, sparks, SparkColor, 2, 7, 0.8f);
+    FX::FxSystem::Sparks(anchor, sparkWay, {.count = sparks, .color = SparkColor, .speed = {2, 7}, .spread = 0.8f});
     KorvaneAudio::PlayAt(SoundId::FixtureOut, anchor);
 }
 

@@ -87,8 +87,7 @@ void PowerLamp::PutOut() const
         if (world->Get(c) == type)
             world->Repaint(c, PanelDark);
     Voxels::VoxelLightVolume::InvalidateWorldBounds(bounds.Grown(1));
-    if (auto* effects = FX::FxSystem::Instance())
-        effects->Sparks(point, Down, 14, {0.8f, 0.9f, 1, 1}, 1.5f, 5, 0.8f);
+    FX::FxSystem::Sparks(point, Down, {.count = 14, .color = {0.8f, 0.9f, 1, 1}, .speed = {1.5f, 5}, .spread = 0.8f});
     if (cells.size() > 2)
         DeadLampSparks::Spawn(world->Object().Parent(), point, Zero);
     KorvaneAudio::PlayAt(SoundId::FixtureOut, point);

@@ -135,23 +135,21 @@ void RemotePilot::Update()
 void RemotePilot::ShowMuzzleFire(Vec3 muzzle, Vec3 way)
 {
     constexpr float Apart = 0.06f; // seconds: barrels that fire at once flash once
-    auto* fx = FX::FxSystem::Instance();
-    if (!fx || Time::Now() < nextFlash)
+    if (Time::Now() < nextFlash)
         return;
     nextFlash = Time::Now() + Apart;
     const Color colour = NetRules::Colour(Side, Slot);
-    fx->Flash(muzzle, colour, 9, 5, 0.08f);
-    fx->FlashPop(muzzle, colour, 0.3f);
-    fx->Sparks(muzzle, way, 7, colour, 3, 9, 0.35f, 1, 0.4f, 0.6f);
+    FX::FxSystem::Flash(muzzle, {.color = colour, .intensity = 9, .range = 5, .seconds = 0.08f});
+    FX::FxSystem::FlashPop(muzzle, colour, 0.3f);
+    FX::FxSystem::Sparks(muzzle, way,
+                         {.count = 7, .color = colour, .speed = {3, 9}, .spread = 0.35f, .life = 0.4f, .white = 0.6f});
 }
 
 void RemotePilot::Burst()
 {
     const Vec3 at = target.position;
-    if (auto* fx = FX::FxSystem::Instance()) {
-        fx->Explosion(at, 1.4f, NetRules::Colour(Side, Slot));
-        fx->Sparks(at, Up, 90, Weapons::WeaponPalette::Molten, 3, 14, 1.4f);
-    }
+    FX::FxSystem::Explosion(at, 1.4f, NetRules::Colour(Side, Slot));
+    FX::FxSystem::Sparks(at, Up, {.count = 90, .color = Weapons::WeaponPalette::Molten, .speed = {3, 14}, .spread = 1.4f});
     KorvaneAudio::PlayAt(SoundId::DroneExplode, at);
 }
 

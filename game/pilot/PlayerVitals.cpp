@@ -78,10 +78,8 @@ void PlayerVitals::Die()
     DeathTime = Time::Unscaled();
     SetAlive(false);
     DroneLost(*this);
-    if (auto* effects = FX::FxSystem::Instance()) {
-        effects->Flash(Pose().Position(), {1, 0.4f, 0.15f, 1}, 30, 10, 0.6f);
-        effects->Sparks(Pose().Position(), Up, 120, {1, 0.5f, 0.2f, 1}, 3, 14, 1.6f);
-    }
+    FX::FxSystem::Flash(Pose().Position(), {.color = {1, 0.4f, 0.15f, 1}, .intensity = 30, .range = 10, .seconds = 0.6f});
+    FX::FxSystem::Sparks(Pose().Position(), Up, {.count = 120, .color = {1, 0.5f, 0.2f, 1}, .speed = {3, 14}, .spread = 1.6f});
     Shake(1.5f);
     KorvaneAudio::Play2D(SoundId::ShipDestroyed);
     KorvaneAudio::Play2D(SoundId::StaticBurst);

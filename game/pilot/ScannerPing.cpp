@@ -43,8 +43,7 @@ void ScannerPing::Ping()
     LastPingTime = Time::Now();
     origin = Pose().Position();
     KorvaneAudio::Play2D(SoundId::ScannerPing);
-    if (auto* effects = FX::FxSystem::Instance())
-        effects->Flash(origin, color, 6, 8, 0.3f);
+    FX::FxSystem::Flash(origin, {.color = color, .intensity = 6, .range = 8, .seconds = 0.3f});
 }
 
 void ScannerPing::Update()

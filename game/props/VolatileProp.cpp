@@ -134,15 +134,14 @@ void VolatileProp::Explode(Vec3 core)
 void VolatileProp::Show(Vec3 core) const
 {
     constexpr float Below = 1.8f; // a canister's fire fills the room below it too
-    if (auto* effects = FX::FxSystem::Instance()) {
-        effects->Explosion(core, charge->scale, color);
-        if (IsCanister()) {
-            effects->Explosion(core + Below * Down, charge->scale, color);
-            Blast::Glare(core);
-        }
-        effects->Flash(core, color, 39 * charge->scale, 1.4f * charge->damageRadius, 0.65f);
-        effects->Sparks(core, Up, 90, color, 5, 20, 1.35f);
+    FX::FxSystem::Explosion(core, charge->scale, color);
+    if (IsCanister()) {
+        FX::FxSystem::Explosion(core + Below * Down, charge->scale, color);
+        Blast::Glare(core);
     }
+    FX::FxSystem::Flash(
+        core, {.color = color, .intensity = 39 * charge->scale, .range = 1.4f * charge->damageRadius, .seconds = 0.65f});
+    FX::FxSystem::Sparks(core, Up, {.count = 90, .color = color, .speed = {5, 20}, .spread = 1.35f});
 }
 
 } // namespace Korvane::Facility

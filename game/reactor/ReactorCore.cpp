@@ -81,13 +81,11 @@ void ReactorCore::Detonate(Vec3 corePos)
         pips->SetActive(false);
     if (hum)
         hum->Stop();
-    if (auto* effects = FX::FxSystem::Instance()) {
-        effects->Explosion(corePos, 2.5f, blastColor);
-        effects->Flash(corePos, blastColor, 80, 30, 1.2f);
-        effects->Flash(corePos + Up, Weapons::WeaponPalette::Light, 40, 20, 0.6f);
-        effects->Sparks(corePos, Up, 260, blastColor, 4, 22, 2);
-        effects->Sparks(corePos, Up, 120, {1, 0.6f, 0.25f, 1}, 3, 16, 2);
-    }
+    FX::FxSystem::Explosion(corePos, 2.5f, blastColor);
+    FX::FxSystem::Flash(corePos, {.color = blastColor, .intensity = 80, .range = 30, .seconds = 1.2f});
+    FX::FxSystem::Flash(corePos + Up, {.color = Weapons::WeaponPalette::Light, .intensity = 40, .range = 20, .seconds = 0.6f});
+    FX::FxSystem::Sparks(corePos, Up, {.count = 260, .color = blastColor, .speed = {4, 22}, .spread = 2});
+    FX::FxSystem::Sparks(corePos, Up, {.count = 120, .color = {1, 0.6f, 0.25f, 1}, .speed = {3, 16}, .spread = 2});
     Weapons::Blast::Impulse(corePos, 9, 12);
     KorvaneAudio::PlayAt(SoundId::ReactorBlast, corePos);
     Blown(*this);

@@ -171,8 +171,8 @@ Vec3 ArcCaster::Crackle(Vec3 muzzle, Vec3 aim, Vec3 aimPoint)
         leap = dice.InUnitSphere() * Stray;
     }
     const Vec3 end = WithinReach(muzzle, aimPoint) + leap;
-    if (auto* fx = dice.Chance(0.4f) ? FX::FxSystem::Instance() : nullptr)
-        fx->Sparks(end, -aim, 4, WeaponPalette::Spark, 1, 5, 1);
+    if (dice.Chance(0.4f))
+        FX::FxSystem::Sparks(end, -aim, {.count = 4, .color = WeaponPalette::Spark, .speed = {1, 5}});
     return end;
 }
 

@@ -175,8 +175,7 @@ bool BoltProjectile::StopsOnShip(const Hit& hit)
         return false;
     if (pilot && !Cosmetic())
         pilot->TakeHit(Gameplay::HitKind::Bolt, damage, spawnPos);
-    if (auto* fx = FX::FxSystem::Instance())
-        fx->Flash(hit.point, WeaponPalette::Light, 12, 6, 0.12f);
+    FX::FxSystem::Flash(hit.point, {.color = WeaponPalette::Light, .intensity = 12, .range = 6, .seconds = 0.12f});
     KorvaneAudio::PlayAt(SoundId::HeavyImpact, hit.point, 0.6f, 1.3f);
     return true;
 }

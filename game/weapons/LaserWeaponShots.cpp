@@ -170,8 +170,7 @@ void LaserWeapon::FireMissile()
             GuidedMissileView::Begin(shot, *eye);
 
     FlashMuzzle(muzzle, 8, 0.7f);
-    if (auto* fx = FX::FxSystem::Instance())
-        fx->Flash(muzzle, missile.exhaustColor, 10, 5, 0.15f);
+    FX::FxSystem::Flash(muzzle, {.color = missile.exhaustColor, .intensity = 10, .range = 5, .seconds = 0.15f});
     KorvaneAudio::Play2D(SoundId::MissileLaunch);
     MakeNoise(muzzle, 36);
 }
@@ -235,8 +234,7 @@ MissileProjectile* LaserWeapon::RemoteMissile(MissileShot shot, SceneObject* sho
         shot.kind = std::clamp(shot.kind, 0, Weapons::Arsenal::MissileTypes - 1);
     MissileProjectile& launched = Launch(shot);
     launched.MakeCosmetic(shooter);
-    if (auto* fx = FX::FxSystem::Instance())
-        fx->Flash(shot.muzzle, missile.exhaustColor, 10, 5, 0.15f);
+    FX::FxSystem::Flash(shot.muzzle, {.color = missile.exhaustColor, .intensity = 10, .range = 5, .seconds = 0.15f});
     return &launched;
 }
 

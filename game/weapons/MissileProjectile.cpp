@@ -120,20 +120,17 @@ void MissileProjectile::Burn()
 
 void MissileProjectile::Trail(Vec3 from, Vec3 to)
 {
-    FX::FxSystem* fx = FX::FxSystem::Instance();
-    if (!fx)
-        return;
     const Vec3 way = Direction();
     const float spacing = std::max(profile.smokeSpacing, 0.05f);
     smokeCarry += glm::distance(from, to);
     while (smokeCarry >= spacing) {
         smokeCarry -= spacing;
-        fx->Smoke(to - way * (smokeCarry + 0.4f), EffectRandom().InUnitSphere() * 0.6f - way * 1.5f, 0.45f, 1.8f,
-                  profile.smokeColor);
+        FX::FxSystem::Smoke(to - way * (smokeCarry + 0.4f), EffectRandom().InUnitSphere() * 0.6f - way * 1.5f,
+                            {.size = 0.45f, .seconds = 1.8f, .color = profile.smokeColor});
     }
     for (int spark = 0; spark < 3; ++spark) // along the whole step, or fast missiles would leave knots
-        fx->Sparks(Lerp(from, to, EffectRandom().Value()) - way * 0.35f, -way, 1, profile.exhaustColor, 2, 7, 0.35f, 1.4f, 0.35f,
-                   0.5f);
+        FX::FxSystem::Sparks(Lerp(from, to, EffectRandom().Value()) - way * 0.35f, -way,
+                             {.color = profile.exhaustColor, .speed = {2, 7}, .spread = 0.35f, .size = 1.4f, .life = 0.35f});
 }
 
 void MissileProjectile::Correct(Vec3 position, Vec3 direction)
