@@ -158,7 +158,7 @@ TEST_F(Effects, WhiteHotSpotsHoldFadeAndMakeRoom)
 TEST_F(Effects, LightShaftsWidenAndHideWhenDark)
 {
     SceneObject& level = SceneObject::Create("Level");
-    GodRayVolume& shaft = GodRayVolume::Create(level, {5, 20, 5}, {4, 2}, Down, 10, 0.5f, White, 1, 0);
+    GodRayVolume& shaft = GodRayVolume::Create(level, {5, 20, 5}, {4, 2}, {.length = 10, .spread = 0.5f});
     auto& renderer = *shaft.Object().Get<MeshRenderer>();
     EXPECT_EQ(renderer.WorldBounds().min, Vec3(2, 10, 3.5f));
     EXPECT_EQ(renderer.WorldBounds().max, Vec3(8, 20, 6.5f));
@@ -169,11 +169,8 @@ TEST_F(Effects, LightShaftsWidenAndHideWhenDark)
     EXPECT_TRUE(renderer.IsEnabled());
     shaft.SetCollapseFade(-3);
     EXPECT_FALSE(renderer.IsEnabled());
-    EXPECT_EQ(GodRayVolume::CreateCircular(level, {0, 0, 0}, 1, 2, Down, 1, 0, White, 1, 0)
-                  .Object()
-                  .Get<MeshRenderer>()
-                  ->mesh->VertexCount(),
-              12)
+    EXPECT_EQ(
+        GodRayVolume::CreateCircular(level, {0, 0, 0}, 1, 2, {.length = 1}).Object().Get<MeshRenderer>()->mesh->VertexCount(), 12)
         << "no fewer than three sides";
 }
 
@@ -244,9 +241,9 @@ TEST(SoftThings, ShowBeforeAWallAndNotBehindIt)
     const int wall = brightness();
 
     SceneObject& shafts = SceneObject::Create("Shafts");
-    GodRayVolume::Create(shafts, {0, 5, 15}, {4, 4}, Down, 12, 0, White, 1, 0);
+    GodRayVolume::Create(shafts, {0, 5, 15}, {4, 4}, {.length = 12});
     EXPECT_EQ(brightness(), wall);
-    GodRayVolume::Create(shafts, {0, 5, 6}, {4, 4}, Down, 12, 0, White, 1, 0);
+    GodRayVolume::Create(shafts, {0, 5, 6}, {4, 4}, {.length = 12});
     EXPECT_GT(brightness(), wall + 20) << "light that covers nothing";
     shafts.DestroyNow();
 
@@ -275,10 +272,10 @@ TEST(SoftThings, ShaftsOfLightLeaveNoHolesInThePicture)
     };
     const int ground = brightness();
     SceneObject& shafts = SceneObject::Create("Shafts");
-    GodRayVolume::Create(shafts, {0, -100, 0}, {90, 90}, Down, 3, 0, White, 1, 0).SetGlow(1.2f);
+    GodRayVolume::Create(shafts, {0, -100, 0}, {90, 90}, {.length = 3}).SetGlow(1.2f);
     EXPECT_EQ(brightness(), ground) << "far below the ground";
     for (const Vec3 way : {Zero, Forward})
-        GodRayVolume::Create(shafts, {0, -3, 0}, {4, 4}, way, 10, 0, White, 1, 0);
+        GodRayVolume::Create(shafts, {0, -3, 0}, {4, 4}, {.direction = way, .length = 10});
     EXPECT_NEAR(brightness(), ground, 2) << "without any height";
 }
 

@@ -179,7 +179,8 @@ void StageCore(SceneObject& stage)
         AddLight(stage, "Core Light", Normalised(side) * 9.4f, Ice, 90, 48);
     for (int i = 0; i < 6; ++i)
         AddLight(stage, "Ember", Euler(0, 60 * static_cast<float>(i) + 10, 0) * Forward * 31.0f - Up * 12.0f, Amber, 60, 26);
-    FX::GodRayVolume::CreateCircular(stage, {0, 29, 0}, 8, 16, Down, 50, 0.4f, Ice, 0.35f, 1.4f);
+    FX::GodRayVolume::CreateCircular(stage, {0, 29, 0}, 8, 16,
+                                     {.length = 50, .spread = 0.4f, .color = Ice, .intensity = 0.35f, .streaks = 1.4f});
 
     const Vec3 way = Normalised(CoreTarget - CoreEye), aside = Normalised(glm::cross(Up, way));
     const Vec3 hero = CoreEye + way * 10.0f - aside * 5.6f - Up * 1.9f;
@@ -279,8 +280,13 @@ void StageVault(SceneObject& stage)
     AddLight(stage, "Treasure", {Hole.x, Hole.y, 8}, Gold, 900, 50);
     AddLight(stage, "Spill", {Hole.x, Hole.y, -2}, Gold, 130, 26);
     AddLight(stage, "Cold", {-20, 9, -14}, Ice, 260, 46);
-    FX::GodRayVolume::CreateCircular(stage, {Hole.x, Hole.y, 2}, 3.2f, 14, Normalised({-0.35f, -0.3f, -1}), 24, 0.9f, Gold, 0.8f,
-                                     1.6f);
+    FX::GodRayVolume::CreateCircular(stage, {Hole.x, Hole.y, 2}, 3.2f, 14,
+                                     {.direction = Normalised({-0.35f, -0.3f, -1}),
+                                      .length = 24,
+                                      .spread = 0.9f,
+                                      .color = Gold,
+                                      .intensity = 0.8f,
+                                      .streaks = 1.6f});
 
     const Vec3 way = Normalised(VaultTarget - VaultEye), aside = Normalised(glm::cross(Up, way));
     const Vec3 hero = VaultEye + way * 9.0f - aside * 2.8f - Up * 0.5f;

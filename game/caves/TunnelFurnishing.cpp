@@ -228,8 +228,9 @@ std::vector<Ref<Light>> PlaceLights(SceneObject& root, const VoxelWorld& rock, c
         Vec3 ceiling;
         FX::GodRayVolume* shaft = nullptr;
         if (cavern > 0 && March(rock, n.pos, Up, n.r * n.ys * 2, ceiling))
-            shaft = &FX::GodRayVolume::CreateCircular(root, ceiling, mood.shaftRadius, 10, mood.shaftRun, 2.2f * n.r * n.ys, 1.6f,
-                                                      Color{1}, 0.6f, 4);
+            shaft = &FX::GodRayVolume::CreateCircular(
+                root, ceiling, mood.shaftRadius, 10,
+                {.direction = mood.shaftRun, .length = 2.2f * n.r * n.ys, .spread = 1.6f, .intensity = 0.6f, .streaks = 4});
         air.Add(lamp, shaft);
     }
     air.Add(light("Reactor Vault Light", L.Middle(last), {1, 0.5f, 0.38f, 1}, true), nullptr);

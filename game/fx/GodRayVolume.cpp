@@ -51,35 +51,33 @@ std::shared_ptr<Mesh> BuildTube(std::string name, std::span<const Vec3> rim, Vec
 
 } // namespace
 
-GodRayVolume& GodRayVolume::Create(SceneObject& parent, Vec3 openingCenter, Vec2 openingSize, Vec3 direction, float length,
-                                   float spread, Color color, float intensity, float streaks)
+GodRayVolume& GodRayVolume::Create(SceneObject& parent, Vec3 openingCenter, Vec2 openingSize, const Shaft& shaft)
 {
     const Vec2 half = openingSize * 0.5f;
     const Vec3 rim[] = {{-half.x, 0, -half.y}, {half.x, 0, -half.y}, {half.x, 0, half.y}, {-half.x, 0, half.y}};
-    return Make(parent, "God Ray", openingCenter, rim, Normalised(direction) * length, spread).Paint(color, intensity, streaks);
+    return Make(parent, "God Ray", openingCenter, rim, shaft);
 }
 
-GodRayVolume& GodRayVolume::CreateCircular(SceneObject& parent, Vec3 openingCenter, float radius, int sides, Vec3 direction,
-                                           float length, float spread, Color color, float intensity, float streaks)
+GodRayVolume& GodRayVolume::CreateCircular(SceneObject& parent, Vec3 openingCenter, float radius, int sides, const Shaft& shaft)
 {
     std::vector<Vec3> rim(std::max(sides, 3));
     for (size_t i = 0; i < rim.size(); ++i) {
         const float angle = glm::radians(360.0f) * static_cast<float>(i) / static_cast<float>(rim.size());
         rim[i] = {radius * std::cos(angle), 0, radius * std::sin(angle)};
     }
-    return Make(parent, "God Ray (circular)", openingCenter, rim, Normalised(direction) * length, spread)
-        .Paint(color, intensity, streaks);
+    return Make(parent, "God Ray (circular)", openingCenter, rim, shaft);
 }
 
-GodRayVolume& GodRayVolume::Make(SceneObject& parent, std::string name, Vec3 openingCenter, std::span<const Vec3> rim, Vec3 run,
-                                 float spread)
+GodRayVolume& GodRayVolume::Make(SceneObject& parent, std::string name, Vec3 openingCenter, std::span<const Vec3> rim,
+                                 const Shaft& shaft)
 {
+    const Vec3 run = Normalised(shaft.direction) * shaft.length;
     SceneObject& object = SceneObject::Create(name, parent);
     object.Pose().SetPose(openingCenter, NoTurn);
     auto& volume = object.Add<GodRayVolume>();
     volume.material = KorvaneMaterials::GodRay(Color{1}, 0, 0);
     auto& renderer = object.Add<MeshRenderer>();
-    renderer.mesh = BuildTube(std::move(name), rim, run, spread);
+    renderer.mesh = BuildTube(std::move(name), rim, run, shaft.spread);
     renderer.material = volume.material;
     renderer.castsShadows = renderer.receivesShadows = false;
     volume.renderer = renderer;
@@ -87,21 +85,16 @@ GodRayVolume& GodRayVolume::Make(SceneObject& parent, std::string name, Vec3 ope
     Bounds opening;
     for (const Vec3 corner : rim)
         opening.Add(corner);
-    volume.material->Set("_Opening", Vec4(openingCenter, spread));
+    volume.material->Set("_Opening", Vec4(openingCenter, shaft.spread));
     volume.material->Set("_Run", Vec3(run.x, std::abs(run.y) > Flattest ? run.y : -Flattest, run.z));
     volume.material->Set("_HalfX", opening.HalfSize().x);
     volume.material->Set("_HalfZ", opening.HalfSize().z);
     volume.material->Set("_Round", rim.size() == 4 ? 0 : 1);
+    volume.material->Set("_Streaks", shaft.streaks);
+    volume.baseColor = shaft.color;
+    volume.baseIntensity = shaft.intensity;
+    volume.ApplyVisualState();
     return volume;
-}
-
-GodRayVolume& GodRayVolume::Paint(Color color, float intensity, float streaks)
-{
-    baseColor = color;
-    baseIntensity = intensity;
-    material->Set("_Streaks", streaks);
-    ApplyVisualState();
-    return *this;
 }
 
 void GodRayVolume::SetLevel(float level, Color tint)

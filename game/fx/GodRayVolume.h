@@ -17,12 +17,18 @@ namespace Korvane::FX {
 /// A shaft of light: an open tube that runs from an opening in a ceiling and widens on its way.
 class GodRayVolume : public Component {
 public:
-    /// `openingSize` is its width along x and z; `spread` how much wider the far end is, as a share;
-    /// `streaks`: how many lie side by side in it.
-    static GodRayVolume& Create(SceneObject& parent, Vec3 openingCenter, Vec2 openingSize, Vec3 direction, float length,
-                                float spread, Color color, float intensity, float streaks);
-    static GodRayVolume& CreateCircular(SceneObject& parent, Vec3 openingCenter, float radius, int sides, Vec3 direction,
-                                        float length, float spread, Color color, float intensity, float streaks);
+    struct Shaft {
+        Vec3 direction = Down;
+        float length = 1;
+        float spread = 0; ///< how much wider the far end is, as a share
+        Color color{1};
+        float intensity = 1;
+        float streaks = 0; ///< how many lie side by side in it
+    };
+
+    /// `openingSize` is its width along x and z.
+    static GodRayVolume& Create(SceneObject& parent, Vec3 openingCenter, Vec2 openingSize, const Shaft& shaft);
+    static GodRayVolume& CreateCircular(SceneObject& parent, Vec3 openingCenter, float radius, int sides, const Shaft& shaft);
 
     void SetLevel(float level, Color tint);
     void SetCollapseFade(float fade); ///< 0..1
@@ -31,10 +37,9 @@ public:
     float ClosestDistanceTo(Vec3 worldPos) const;
 
 private:
-    /// A dark shaft; the rim of its opening lies about `openingCenter`.
-    static GodRayVolume& Make(SceneObject& parent, std::string name, Vec3 openingCenter, std::span<const Vec3> rim, Vec3 run,
-                              float spread);
-    GodRayVolume& Paint(Color color, float intensity, float streaks);
+    /// The rim of its opening lies about `openingCenter`.
+    static GodRayVolume& Make(SceneObject& parent, std::string name, Vec3 openingCenter, std::span<const Vec3> rim,
+                              const Shaft& shaft);
     void ApplyVisualState();
 
     Ref<MeshRenderer> renderer;

@@ -3,7 +3,6 @@
 #include "engine/render/ParticleSystem.h"
 #include "game/building/BuildingKit.h"
 #include "game/facility/FacilityStructures.h"
-#include "game/fx/GodRayVolume.h"
 #include "game/fx/KorvaneMaterials.h"
 #include "game/halls/CathedralChamber.h"
 #include "game/reactor/ReactorCore.h"
@@ -175,7 +174,7 @@ void CathedralChamber::BuildLighting()
     spot.outerAngle = 48;
     spot.innerAngle = 18;
     spot.shadows = true;
-    AddShaft(hero, 6, way, HeroLength, 0.44f, 0.35f, 10);
+    AddShaft(hero, 6, {.direction = way, .length = HeroLength, .spread = 0.44f, .intensity = 0.35f, .streaks = 10});
 
     const float length = (top - pitFloor) / -SunDir.y;
     for (const FacilityBox& skylight : layout.boxes) {
@@ -183,7 +182,8 @@ void CathedralChamber::BuildLighting()
             continue;
         const Vec3 opening{skylight.Center().x, top - 0.05f, skylight.Center().z};
         AddSpot("Skylight Spot", opening + InShaft * Up, SunDir, length + 20, 900);
-        AddShaft(opening, SkylightWidth, SunDir, length, 0.36f, 0.3f, 8);
+        AddShaft(opening, SkylightWidth,
+                 {.direction = SunDir, .length = length, .spread = 0.36f, .intensity = 0.3f, .streaks = 8});
     }
     AddLamp("Rim Accent Light", middle + Vec3{11, 18, 11}, Lerp(key, Cyan, 0.55f), 9, 24);
     AddLamp("Pit Light", middle + Up * (2 - PitDepth), Lerp(Warm, key, 0.65f), 4.5f, 14);
@@ -203,14 +203,14 @@ SpotLight& CathedralChamber::AddSpot(const std::string& name, Vec3 place, Vec3 w
     return light;
 }
 
-void CathedralChamber::AddShaft(Vec3 opening, float width, Vec3 way, float length, float spread, float intensity, float streaks)
+void CathedralChamber::AddShaft(Vec3 opening, float width, FX::GodRayVolume::Shaft light)
 {
     constexpr float Glow = 1.2f;
-    auto& shaft = FX::GodRayVolume::Create(object, opening, Vec2{width}, way, length, spread,
-                                           KeyColors[static_cast<int>(variant)], intensity, streaks);
+    light.color = KeyColors[static_cast<int>(variant)];
+    auto& shaft = FX::GodRayVolume::Create(object, opening, Vec2{width}, light);
     shaft.SetGlow(Glow);
     air.shafts.emplace_back(shaft);
-    air.dust.emplace_back(Motes(shaft.Object(), opening + way * (length / 2), way, length));
+    air.dust.emplace_back(Motes(shaft.Object(), opening + light.direction * (light.length / 2), light.direction, light.length));
 }
 
 /// What others built in here gets the hall's look, too.

@@ -1,5 +1,6 @@
 #pragma once
 #include "game/common/SeededStream.h"
+#include "game/fx/GodRayVolume.h"
 #include "game/halls/CathedralAtmosphere.h"
 #include "game/halls/CathedralBuilder.h"
 #include "game/props/PropSpec.h"
@@ -43,7 +44,7 @@ private:
 
     void BuildLighting();
     SpotLight& AddSpot(const std::string& name, Vec3 place, Vec3 way, float range, float intensity);
-    void AddShaft(Vec3 opening, float width, Vec3 way, float length, float spread, float intensity, float streaks);
+    void AddShaft(Vec3 opening, float width, FX::GodRayVolume::Shaft light); ///< in the colour of the hall
     void GradeRoom();
 
     // ---- Balconies: and their stairs --------------------------------------------------------------------------------

@@ -34,12 +34,15 @@ SpotLight& LightFusionHall(SceneObject& root, Report& R)
     constexpr Vec3 ThroughTheBore{-0.2923717f, -0.9563048f, 0};
     SpotLight& key = AddSpot(root, R, "Collector Key", {15, 214, 0}, ThroughTheBore, Gold, 80000, 290, 76, true, false);
     AddFills(root, R, "Vault Fill", 40, 200, Gold, 250, 45);
-    R.godRays.push_back(GodRayVolume::Create(root, {0, CeilingY, 0}, {28, 28}, ThroughTheBore, 195, 0.24f, Gold, 0.24f, 1.8f));
+    R.godRays.push_back(GodRayVolume::Create(
+        root, {0, CeilingY, 0}, {28, 28},
+        {.direction = ThroughTheBore, .length = 195, .spread = 0.24f, .color = Gold, .intensity = 0.24f, .streaks = 1.8f}));
     for (const Vec2 vent : Vents) {
         R.ventSpots.push_back(
             AddSpot(root, R, "Vent Shaft", {vent.x, 184.5f, vent.y}, ThroughTheBore, Gold, 26000, 250, 32, true, false));
-        R.godRays.push_back(
-            GodRayVolume::Create(root, {vent.x, 164.7f, vent.y}, {7.5f, 7.5f}, ThroughTheBore, 172, 0.3f, Gold, 0.22f, 2.2f));
+        R.godRays.push_back(GodRayVolume::Create(
+            root, {vent.x, 164.7f, vent.y}, {7.5f, 7.5f},
+            {.direction = ThroughTheBore, .length = 172, .spread = 0.3f, .color = Gold, .intensity = 0.22f, .streaks = 2.2f}));
     }
     return InThinAir(key, 0.001f);
 }
@@ -53,8 +56,13 @@ SpotLight& LightTurbineBasilica(SceneObject& root, Report& R)
         const float x = i % 2 ? 0.7f : -0.7f, z = -36 + 16 * static_cast<float>(i), width = i % 2 ? 16.4f : 15;
         R.ventSpots.push_back(
             AddSpot(root, R, "Fissure Skylight", {x, 171, z}, AlongTheNave, CeladonCore, 15000, 240, 34, false, false));
-        R.godRays.push_back(
-            GodRayVolume::Create(root, {x, CeilingY, z}, {width, 12}, AlongTheNave, 185, 0.25f, CeladonRay, 0.23f, 2.2f));
+        R.godRays.push_back(GodRayVolume::Create(root, {x, CeilingY, z}, {width, 12},
+                                                 {.direction = AlongTheNave,
+                                                  .length = 185,
+                                                  .spread = 0.25f,
+                                                  .color = CeladonRay,
+                                                  .intensity = 0.23f,
+                                                  .streaks = 2.2f}));
     }
     AddLight(root, R, "Turbine Rose-Window Fill", {0, 84, 18}, CeladonCore, Fill(55, 0.5f), 60);
     return InThinAir(key, 0.001f);
@@ -74,7 +82,9 @@ SpotLight& LightSphereRotunda(SceneObject& root, Report& R)
         const Vec3 pos = 65.0f * out + (i % 2 ? -1.4f : 1.4f) * along + Vec3{0, 147, 0};
         const Vec3 dir = Normalised(-0.4f * out - 0.9f * Up);
         R.ventSpots.push_back(AddSpot(root, R, "Clerestory Beam", pos, dir, IceDaylightCore, 18000, 240, 42, false, false));
-        R.godRays.push_back(GodRayVolume::Create(root, pos, {14, 8.5f}, dir, 134, 0.22f, IceDaylightRay, 0.21f, 2.2f));
+        R.godRays.push_back(GodRayVolume::Create(
+            root, pos, {14, 8.5f},
+            {.direction = dir, .length = 134, .spread = 0.22f, .color = IceDaylightRay, .intensity = 0.21f, .streaks = 2.2f}));
     }
     FX::VolumetricKeyLight& cone = *FX::VolumetricKeyLight::Attach(&InThinAir(key, 0.0003f));
     cone.steps = 28; // so little of it shows that half as many look the same
