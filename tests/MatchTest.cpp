@@ -95,7 +95,7 @@ TEST_F(Match, WhoIsShotDownComesBackAndTheShooterCounts)
     EXPECT_FALSE(vitals->Dead());
     EXPECT_EQ(vitals->Hull, vitals->maxHull());
 
-    auto& gate = Gameplay::SectorGate::Create(SceneObject::Create("Arena"), Up * 5.0f, Forward, "CampaignHive", "HIVE", 0);
+    auto& gate = Gameplay::SectorGate::Create(SceneObject::Create("Arena"), Up * 5.0f, Forward, {.sceneName = "CampaignHive"});
     EXPECT_FALSE(gate.IsOpen()) << "nobody leaves an arena alone";
 }
 

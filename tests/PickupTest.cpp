@@ -126,7 +126,7 @@ TEST_F(Pickups, LootIsLaidOutAgainUntilItIsTaken)
 
 TEST_F(Pickups, AGateIsFlownNoseFirstFromOutside)
 {
-    SectorGate& gate = SectorGate::Create(*root, Zero, Forward, "There", "GATE", 1);
+    SectorGate& gate = SectorGate::Create(*root, Zero, Forward, {.sceneName = "There", .shardsRequired = 1});
     const auto pass = [&](Vec3 velocity, Vec3 nose) {
         gate.FlewIn(-5.0f * Normalised(velocity), velocity, nose);
         return gate.FlewIn(Zero, velocity, nose);
@@ -152,9 +152,7 @@ TEST(SectorGate, IsFlownAtFullSpeedOnASlowMachineToo)
     SceneObject& level = SceneObject::Create("Level");
     int flown = 0;
     for (int i = 0; i < Gates; ++i)
-        SectorGate::Create(level, {0, 0, 100 + 20.4f * static_cast<float>(i)}, Forward, "", "GATE", 0).onCustomTraverse = [&] {
-            ++flown;
-        };
+        SectorGate::Create(level, {0, 0, 100 + 20.4f * static_cast<float>(i)}, Forward, {.onCustomTraverse = [&] { ++flown; }});
     Levels::PlaceCraft(Zero, NoTurn, true);
     Input::Press(Key::LeftShift, true);
     play.Hold(Key::W, 11);
@@ -163,7 +161,7 @@ TEST(SectorGate, IsFlownAtFullSpeedOnASlowMachineToo)
 
 TEST_F(Pickups, AGateBackWaitsUntilThePilotIsAwayFromIt)
 {
-    const SectorGate& gate = SectorGate::Create(*root, {0, 0, 5}, Forward, "There", "GATE", 0, "", true);
+    const SectorGate& gate = SectorGate::Create(*root, {0, 0, 5}, Forward, {.sceneName = "There", .isReturnGate = true});
     play.Seconds(4);
     EXPECT_FALSE(gate.IsOpen());
     FlyTo({0, 0, -2});

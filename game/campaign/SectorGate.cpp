@@ -23,20 +23,12 @@ constexpr int SegmentCount = 36;
 
 } // namespace
 
-SectorGate& SectorGate::Create(SceneObject& parent, Vec3 position, Vec3 facing, const std::string& sceneName,
-                               const std::string& label, int shardsRequired, const std::string& targetSpawnId, bool isReturnGate,
-                               std::function<bool()> unlockCondition, const std::string& lockedLabel)
+SectorGate& SectorGate::Create(SceneObject& parent, Vec3 position, Vec3 facing, Gateway way)
 {
-    SceneObject& object = SceneObject::Create("Sector Gate (" + label + ")", parent);
+    SceneObject& object = SceneObject::Create("Sector Gate (" + way.label + ")", parent);
     object.Pose().SetPose(position, LookRotation(facing));
     auto& gate = object.Add<SectorGate>();
-    gate.sceneName = sceneName;
-    gate.label = label;
-    gate.shardsRequired = shardsRequired;
-    gate.targetSpawnId = targetSpawnId;
-    gate.isReturnGate = isReturnGate;
-    gate.unlockCondition = std::move(unlockCondition);
-    gate.lockedLabel = lockedLabel;
+    static_cast<Gateway&>(gate) = std::move(way);
 
     const auto look = FX::KorvaneMaterials::Glow(Color{1}, 1);
     gate.ring = SceneObject::Create("Ring", object);
@@ -44,14 +36,14 @@ SectorGate& SectorGate::Create(SceneObject& parent, Vec3 position, Vec3 facing, 
         const Quat turn = AngleAxis(360.0f * i / SegmentCount, Forward);
         gate.segments.push_back(FX::GlowPart{.name = "Segment",
                                              .size = {i % 3 == 0 ? 0.58f : 0.36f, 0.22f, i % 2 == 0 ? 0.3f : 0.24f},
-                                             .at = turn * (Right * gate.radius),
+                                             .at = turn * (Right * RingRadius),
                                              .turn = turn}
                                     .AddTo(*gate.ring, look));
     }
     auto& light = object.Add<PointLight>();
     light.range = 16;
     gate.glow = light;
-    gate.scan = ScanTarget::Attach(object, ScanKind::Exit, label, Zero);
+    gate.scan = ScanTarget::Attach(object, ScanKind::Exit, gate.label, Zero);
     gate.Apply(Locked, 1.2f, 2);
     return gate;
 }

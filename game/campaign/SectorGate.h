@@ -20,32 +20,34 @@ class ScanTarget;
 
 inline bool UnlockAllDoorsForTesting = false; ///< for who tests levels: ways that the campaign opens are open
 
+/// Where a gate leads, and for whom it opens.
+struct Gateway {
+    static constexpr float RingRadius = 3.2f; ///< metres
+
+    std::string sceneName; ///< empty: leads nowhere
+    std::string targetSpawnId;
+    int targetSector = 0;                   ///< 0: the same one
+    std::function<void()> onCustomTraverse; ///< instead of the level
+    std::string label;
+    std::string lockedLabel;               ///< instead of the number of shards
+    int shardsRequired = 0;                ///< without a condition of its own
+    std::function<bool()> unlockCondition; ///< instead of the shards
+    bool isReturnGate = false;             ///< back to where the pilot came from: shut until they have moved away
+    float arrivalGrace = 3.5f;             ///< seconds that a return gate stays shut
+    bool noReturn = false;                 ///< what lies in this level is lost
+    bool oneWay = false;                   ///< dead for the rest of the sector once flown
+    std::string gateId;
+    bool permanentlyDeactivated = false;
+    float radius = RingRadius; ///< within which a craft is carried off; the ring itself keeps its size
+};
+
 /// A ring of light that carries who flies through it, nose first, into another level.
-class SectorGate : public Listed<SectorGate> {
+class SectorGate : public Listed<SectorGate>, public Gateway {
 public:
     static constexpr Color Locked{1, 0.08f, 0.05f, 1}, Open{0.18f, 0.88f, 1, 1}, DeactivatedColor{0.18f, 0.2f, 0.24f, 1};
     static constexpr auto& Active = All;
 
-    std::string sceneName; ///< empty: leads nowhere
-    std::string label;
-    int shardsRequired = 3; ///< without a condition of its own
-    float radius = 3.2f;
-    std::string targetSpawnId;
-    bool isReturnGate = false;             ///< back to where the pilot came from: shut until they have moved away
-    bool noReturn = false;                 ///< what lies in this level is lost
-    std::function<bool()> unlockCondition; ///< instead of the shards
-    std::string lockedLabel;               ///< instead of their number
-    std::string gateId;
-    int targetSector = 0;                   ///< 0: the same one
-    std::function<void()> onCustomTraverse; ///< instead of the level
-    bool oneWay = false;                    ///< dead for the rest of the sector once flown
-    bool permanentlyDeactivated = false;
-    float arrivalGrace = 3.5f; ///< seconds that a return gate stays shut
-
-    static SectorGate& Create(SceneObject& parent, Vec3 position, Vec3 facing, const std::string& sceneName,
-                              const std::string& label, int shardsRequired, const std::string& targetSpawnId = {},
-                              bool isReturnGate = false, std::function<bool()> unlockCondition = {},
-                              const std::string& lockedLabel = {});
+    static SectorGate& Create(SceneObject& parent, Vec3 position, Vec3 facing, Gateway way);
 
     bool IsDeactivated() const;
     bool IsOpen() const;

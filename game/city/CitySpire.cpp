@@ -47,9 +47,13 @@ void BuildLowerColumnAndCraneDomes(City& city)
         return !chain || (mission && (mission->CurrentPhase == MissionController::Phase::Escape ||
                                       mission->CurrentPhase == MissionController::Phase::Complete));
     };
-    SectorGate& gate = SectorGate::Create(city.root, {0, -52, -26}, Back, "CampaignHub", "SPACE ELEVATOR · RETURN TO HUB", 0,
-                                          "from_floating_city", false, open, "DESTROY BASE REACTOR TO UNLOCK ELEVATOR");
-    gate.radius = 4.2f;
+    SectorGate::Create(city.root, {0, -52, -26}, Back,
+                       {.sceneName = "CampaignHub",
+                        .targetSpawnId = "from_floating_city",
+                        .label = "SPACE ELEVATOR · RETURN TO HUB",
+                        .lockedLabel = "DESTROY BASE REACTOR TO UNLOCK ELEVATOR",
+                        .unlockCondition = open,
+                        .radius = 4.2f});
 
     BuildUnderConstructionDome(city, "CraneDome_West", {-32.75f, -72, 0}, 12, 0.8f);
     BuildUnderConstructionDome(city, "CraneDome_South", {0, -107, -32}, 11, -2.1f);

@@ -135,23 +135,29 @@ void FacilitySite::AddGates(const FacilityBox& exit)
 {
     const float middle = exit.Center().x;
     CampaignSpawnPoint::Create(root, "from_hub", CampaignFacilityBuilder::SpawnPosition, NoTurn);
-    SectorGate::Create(
-        root, {0, 3.5f, -8.6f}, Forward, "CampaignHub", "SURFACE DROP-SHIP HUB", 0, "from_facility", true,
-        [] {
-            const auto* run = CampaignRunState::Instance();
-            return !VoxelDroneAI::AnyInCombat() &&
-                   (UnlockAllDoorsForTesting || (run && (run->keycards.contains(KeycardColor::Blue) || IsCpuDefeated())));
-        },
-        "SEALED DURING EARLY COMBAT")
-        .radius = 2.4f;
+    const auto mayLeave = [] {
+        const auto* run = CampaignRunState::Instance();
+        return !VoxelDroneAI::AnyInCombat() &&
+               (UnlockAllDoorsForTesting || (run && (run->keycards.contains(KeycardColor::Blue) || IsCpuDefeated())));
+    };
+    SectorGate::Create(root, {0, 3.5f, -8.6f}, Forward,
+                       {.sceneName = "CampaignHub",
+                        .targetSpawnId = "from_facility",
+                        .label = "SURFACE DROP-SHIP HUB",
+                        .lockedLabel = "SEALED DURING EARLY COMBAT",
+                        .unlockCondition = mayLeave,
+                        .isReturnGate = true,
+                        .radius = 2.4f});
 
     CampaignSpawnPoint::Create(root, "from_gauntlet_return", {middle, exit.min.y + 4, exit.min.z + 4.5f}, AngleAxis(180, Up));
-    SectorGate::Create(
-        root, {middle, exit.min.y + 4.5f, exit.max.z - 2.5f}, Forward, "CampaignGauntlet",
-        "BREACH GAUNTLET · ANCIENT FUSION CORE", 0, "from_facility_cpu", false,
-        [reactor = Ref<ReactorCore>(core)] { return !reactor || reactor->IsDestroyed || IsCpuDefeated(); },
-        fmt::format("DESTROY {} TO UNLOCK", CoreLabel()))
-        .noReturn = true;
+    const auto coreIsGone = [reactor = Ref<ReactorCore>(core)] { return !reactor || reactor->IsDestroyed || IsCpuDefeated(); };
+    SectorGate::Create(root, {middle, exit.min.y + 4.5f, exit.max.z - 2.5f}, Forward,
+                       {.sceneName = "CampaignGauntlet",
+                        .targetSpawnId = "from_facility_cpu",
+                        .label = "BREACH GAUNTLET · ANCIENT FUSION CORE",
+                        .lockedLabel = fmt::format("DESTROY {} TO UNLOCK", CoreLabel()),
+                        .unlockCondition = coreIsGone,
+                        .noReturn = true});
 }
 
 void FacilitySite::BeginMission(const std::string& name)

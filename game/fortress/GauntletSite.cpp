@@ -60,12 +60,17 @@ void GauntletSite::AddWays(Vec3 gateOn, Vec3 back)
 {
     AddArmory({3.5f, 3, 3}, "gauntlet_armory_arrival", Weapons::UpgradeId::Cutter);
     CampaignSpawnPoint::Create(root, "from_facility_cpu", CampaignGauntletBuilder::SpawnPosition, NoTurn);
-    SectorGate& closed = SectorGate::Create(root, {0, 3.5f, -7.8f}, Forward, "CampaignFacility", "CPU SERVER CATHEDRAL", 0,
-                                            "from_gauntlet_return", true);
-    closed.gateId = "cpu_to_gauntlet";
-    closed.permanentlyDeactivated = true; // it fell shut behind the pilot
+    SectorGate::Create(root, {0, 3.5f, -7.8f}, Forward,
+                       {.sceneName = "CampaignFacility",
+                        .targetSpawnId = "from_gauntlet_return",
+                        .label = "CPU SERVER CATHEDRAL",
+                        .isReturnGate = true,
+                        .gateId = "cpu_to_gauntlet",
+                        .permanentlyDeactivated = true}); // it fell shut behind the pilot
     CampaignSpawnPoint::Create(root, "from_vault_top", Voxels::VoxelWorld::EnsureOpenAir(back, 1, 6), AngleAxis(180, Up));
-    SectorGate::Create(root, gateOn, Forward, "CampaignFusionCore", "ANCIENT FUSION CORE · RING TUNNEL", 0, "from_gauntlet_top");
+    SectorGate::Create(
+        root, gateOn, Forward,
+        {.sceneName = "CampaignFusionCore", .targetSpawnId = "from_gauntlet_top", .label = "ANCIENT FUSION CORE · RING TUNNEL"});
 }
 
 } // namespace Korvane::Facility

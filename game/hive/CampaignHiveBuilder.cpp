@@ -154,10 +154,18 @@ void PlaceEnemies(SceneObject& root, const HivePlan& plan, int tier)
 void PlaceGates(SceneObject& root, Vec3 chamber)
 {
     CampaignSpawnPoint::Create(root, "from_vault_deep", CampaignHiveBuilder::SpawnPosition, NoTurn);
-    SectorGate::Create(root, {0, 46, -9}, Forward, "CampaignFusionCore", "ASCEND TO FUSION VAULT", 0, "from_hive_bottom", true)
-        .permanentlyDeactivated = true; // who falls in here leaves past the mother
-    SectorGate::Create(root, chamber + Vec3{0, -2, 15}, Back, "CampaignFusionCore", "RETURN TO FUSION CORE VAULT", 0,
-                       "from_hive_bottom", false, MotherIsDead, "DESTROY ULMEC HIVE-MOTHER");
+    SectorGate::Create(root, {0, 46, -9}, Forward,
+                       {.sceneName = "CampaignFusionCore",
+                        .targetSpawnId = "from_hive_bottom",
+                        .label = "ASCEND TO FUSION VAULT",
+                        .isReturnGate = true,
+                        .permanentlyDeactivated = true}); // who falls in here leaves past the mother
+    SectorGate::Create(root, chamber + Vec3{0, -2, 15}, Back,
+                       {.sceneName = "CampaignFusionCore",
+                        .targetSpawnId = "from_hive_bottom",
+                        .label = "RETURN TO FUSION CORE VAULT",
+                        .lockedLabel = "DESTROY ULMEC HIVE-MOTHER",
+                        .unlockCondition = MotherIsDead});
 }
 
 } // namespace

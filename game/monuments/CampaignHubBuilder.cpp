@@ -106,9 +106,9 @@ void BuildLaunchGate(SceneObject& root, int planet, bool uncharted)
     const Dropship::Slot place = Dropship::ToWorld({{13, 6.5f, 2}, NoTurn});
     const std::string label =
         uncharted ? "BOARD DROPSHIP · CHART A NEW PLANET" : fmt::format("BOARD DROPSHIP · LAUNCH TO PLANET {:02}", planet + 1);
-    auto& gate = Gameplay::SectorGate::Create(root, place.position, place.rotation * Right, "", label, 0);
-    gate.radius = 3.8f;
-    gate.onCustomTraverse = [] { CampaignRunState::Ensure().AdvanceToNextPlanet(); };
+    Gameplay::SectorGate::Create(
+        root, place.position, place.rotation * Right,
+        {.onCustomTraverse = [] { CampaignRunState::Ensure().AdvanceToNextPlanet(); }, .label = label, .radius = 3.8f});
     Building::AddLight(root, "Dropship Launch Beacon", place.position + Up * 1.5f, {1, 0.82f, 0.35f, 1}, 10, 28);
 }
 

@@ -99,10 +99,12 @@ void HubBunkers::Build(SceneObject& root, const State& state)
                 Gameplay::ScanTarget::Attach(bunker->Object(), Gameplay::ScanKind::Vault, name + " (SEALED)", {0, 0, -1});
             continue;
         }
-        auto& gate = Gameplay::SectorGate::Create(root, 75.0f * out + Vec3{0, 5, 0}, -out, "CampaignFacility",
-                                                  name + (cleared ? " (CLEARED)" : ""), 0, "from_hub");
-        gate.targetSector = i + 1;
-        gate.radius = glm::length(Doorway); // its corners as well: all around is wall
+        Gameplay::SectorGate::Create(root, 75.0f * out + Vec3{0, 5, 0}, -out,
+                                     {.sceneName = "CampaignFacility",
+                                      .targetSpawnId = "from_hub",
+                                      .targetSector = i + 1,
+                                      .label = name + (cleared ? " (CLEARED)" : ""),
+                                      .radius = glm::length(Doorway)}); // its corners as well: all around is wall
         Building::AddLight(root, fmt::format("Sector 0{} Glow", i + 1), 68.0f * out + Vec3{0, 7, 0},
                            cleared ? Color{0.25f, 1, 0.58f, 1} : Color{0.25f, 0.85f, 1, 1}, cleared ? 30 : 140, 34);
     }

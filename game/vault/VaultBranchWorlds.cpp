@@ -212,13 +212,19 @@ private:
         ++R.gates;
         if (campaign && gate.scene == "TunnelPrototype") {
             const Vec3 at = VoxelWorld::EnsureOpenAir(gate.pos, 1.3f, 6), back = VoxelWorld::EnsureOpenAir(gate.back, 1.2f, 6);
-            SectorGate::Create(root, at, gate.facing, "CampaignHive", "INSECT TUNNELS · HIVE-MOTHER LAIR", 0, "from_vault_deep");
+            SectorGate::Create(
+                root, at, gate.facing,
+                {.sceneName = "CampaignHive", .targetSpawnId = "from_vault_deep", .label = "INSECT TUNNELS · HIVE-MOTHER LAIR"});
             CampaignSpawnPoint::Create(root, "from_hive_bottom", back, LookRotation(gate.wayOut - back));
         } else if (campaign && gate.scene == "FacilityPrototype") {
-            SectorGate::Create(root, gate.pos, gate.facing, "CampaignGauntlet", "UPPER GAUNTLET ACCESS", 0, "from_vault_top",
-                               true);
+            SectorGate::Create(root, gate.pos, gate.facing,
+                               {.sceneName = "CampaignGauntlet",
+                                .targetSpawnId = "from_vault_top",
+                                .label = "UPPER GAUNTLET ACCESS",
+                                .isReturnGate = true});
         } else {
-            SectorGate::Create(root, gate.pos, gate.facing, gate.scene, gate.label, gate.shards);
+            SectorGate::Create(root, gate.pos, gate.facing,
+                               {.sceneName = gate.scene, .label = gate.label, .shardsRequired = gate.shards});
         }
     }
 

@@ -21,8 +21,11 @@ void LinkToGauntlet(SceneObject& root, Vec3 at, Vec3 facing, Vec3 armory)
 {
     LootSpot::CreateArmory(root, armory, "fusion_armory_arrival", Weapons::UpgradeId::Rail);
     CampaignSpawnPoint::Create(root, "from_gauntlet_top", at, LookRotation(facing));
-    SectorGate::Create(root, at - 5.5f * facing, facing, "CampaignGauntlet", "RETURN TO BREACH GAUNTLET", 0, "from_vault_top",
-                       true);
+    SectorGate::Create(root, at - 5.5f * facing, facing,
+                       {.sceneName = "CampaignGauntlet",
+                        .targetSpawnId = "from_vault_top",
+                        .label = "RETURN TO BREACH GAUNTLET",
+                        .isReturnGate = true});
 }
 
 } // namespace
