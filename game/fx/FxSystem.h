@@ -21,8 +21,9 @@ public:
 
     int flashLightCount = 16; ///< flashes that can shine at once; a further one takes the place of the oldest
 
+    /// They fly off about `normal`.
     static void Sparks(Vec3 position, Vec3 normal, const Spray& spray);
-    /// A flat ring that flies apart across `normal`; it has no spread.
+    /// A flat ring that flies apart across `normal`, whatever the spray's `spread`.
     static void Disc(Vec3 position, Vec3 normal, const Spray& spray);
     static void Inhale(Vec3 centre, const Gathering& gathering);
     static void Smoke(Vec3 position, Vec3 velocity, const Puff& puff);
