@@ -310,7 +310,7 @@ TEST(LaserWeapon, AMatchHearsEveryShotAndWhomItHits)
     pilot.play.Seconds(1);
     MatchInfo::Current() = {};
 
-    for (const size_t kind : {0, 1, 3, 4, 5, 6})
+    for (const size_t kind : {0, 1, 2, 4, 5, 6})
         EXPECT_GT(heard[kind], 0) << kind;
     EXPECT_GT(launched, 0);
     EXPECT_EQ(launched, burst);

@@ -23,20 +23,14 @@ struct Guest {
     {
         session.Connected.Add([this, version, name] {
             connected = true;
-            session.SendToHost(Begin(Msg::Hello, Nobody)
-                                   .Put<int32_t>(NetRules::Protocol)
-                                   .Put(std::string_view(version))
-                                   .Put(std::string_view(name))
-                                   .Put(static_cast<uint8_t>(Side::Solo))
-                                   .Bytes(),
-                               Delivery::Sequenced);
+            session.SendToHost(Pack(Hello{.version = version, .name = name}, Nobody).Bytes(), Delivery::Sequenced);
         });
         session.Received.Add([this](uint64_t, std::span<const std::byte> data) {
             NetReader message(data.subspan(2));
             if (static_cast<Msg>(data[0]) == Msg::Welcome)
-                slot = message.Read<uint8_t>();
+                slot = message.Get<Welcome>().slot;
             if (static_cast<Msg>(data[0]) == Msg::Refused)
-                refusal = message.Word();
+                refusal = message.Get<Refused>().reason;
         });
         session.JoinDirect("127.0.0.1:" + std::to_string(Port));
     }
@@ -84,7 +78,7 @@ struct Match : testing::Test {
         host.Received.Add([&](uint64_t from, std::span<const std::byte>) { guest = from; }); // his greeting
         game->Join("127.0.0.1:" + std::to_string(Port + 1));
         ASSERT_TRUE(Until({}, [&] { return host.Poll(), guest != 0; }));
-        Hear(Begin(Msg::Welcome, 0).Put(uint8_t{1}));
+        Hear(Pack(Welcome{1}, 0));
     }
     void Hear(const ByteWriter& fromHost) { game->Session.Received(Transport::Host, fromHost.Bytes()); }
     void Launch(const MatchSettings& settings, int seed)

@@ -36,37 +36,13 @@ enum class MatchMode : uint8_t { Arena, CoopCampaign };
 enum class Arena : uint8_t { Facility, FusionVault, TurbineBasilica, SphereRotunda };
 enum class FireKind : uint8_t { Bolt, Missile, Boom, Steer, Rail, Cut, Arc };
 
-inline constexpr int Sides = 4, Modes = 2, Arenas = 4;
+inline constexpr int Sides = 4, Arenas = 4;
 inline constexpr uint8_t Nobody = 255; ///< no slot
 inline constexpr uint16_t NoEnemy = 0xFFFF;
 
 inline ByteWriter Begin(Msg kind, uint8_t from) { return ByteWriter().Put(static_cast<uint8_t>(kind)).Put(from); }
 
-/// Where a craft is and how it fares.
-struct PilotSnapshot {
-    uint16_t seq = 0;
-    Vec3 position{0};
-    Quat rotation{1, 0, 0, 0};
-    Vec3 velocity{0};
-    float hull = 1, shield = 1; ///< shares
-    bool dead = false;
-
-    void Write(ByteWriter& to) const
-    {
-        to.Put(seq).Put(position).Put(rotation).Put(velocity).PutShare(hull).PutShare(shield).Put(dead);
-    }
-    static PilotSnapshot Read(NetReader& from)
-    {
-        PilotSnapshot read;
-        read.seq = from.Read<uint16_t>();
-        read.position = from.Point();
-        read.rotation = from.Turn();
-        read.velocity = from.Point();
-        read.hull = from.Share();
-        read.shield = from.Share();
-        read.dead = from.Flag();
-        return read;
-    }
-};
+/// One of Messages.h.
+template <class Message> ByteWriter Pack(const Message& message, uint8_t from) { return Begin(Message::Kind, from).Put(message); }
 
 } // namespace Korvane::Net

@@ -70,28 +70,23 @@ void NetGame::HitPilot(RemotePilot& craft, HitKind kind, float amount, Vec3 from
     const Pilot *own = Local(), *target = Find(craft.Slot);
     if (!InMatch || !Built || craft.Dead || amount <= 0 || !own || !target || !NetRules::CanDamage(own->side, target->side))
         return;
-    const ByteWriter message =
-        Begin(Msg::Damage, LocalSlot).Put(target->slot).Put(amount).Put(from).Put(static_cast<uint8_t>(kind));
-    Session.SendTo(Session.IsHost() ? target->client : Transport::Host, message.Bytes(), Delivery::Sequenced);
+    SendTo(Session.IsHost() ? target->client : Transport::Host, Damage{target->slot, amount, from, kind});
 }
 
-void NetGame::OnDamage(uint8_t from, NetReader& message, std::span<const std::byte> whole)
+void NetGame::OnDamage(uint8_t from, const Damage& hit, std::span<const std::byte> whole)
 {
-    const auto victim = message.Read<uint8_t>();
-    if (Session.IsHost() && victim != LocalSlot) {
-        if (const Pilot* target = Find(victim))
-            Session.SendTo(target->client, whole, Delivery::Sequenced);
+    if (Session.IsHost() && hit.victim != LocalSlot) {
+        if (const Pilot* target = Find(hit.victim))
+            Pass(whole, target->client);
         return;
     }
-    const float amount = std::clamp(message.Number(), 0.0f, NetRules::MostDamage);
-    const Vec3 source = message.Point();
     const Pilot *shooter = Find(from), *own = Local();
-    if (victim != LocalSlot || !Built || !vitals || vitals->Dead() || !shooter || !own || from == LocalSlot ||
+    if (hit.victim != LocalSlot || !Built || !vitals || vitals->Dead() || !shooter || !own || from == LocalSlot ||
         !NetRules::CanDamage(shooter->side, own->side))
         return;
     lastHitBy = from;
     lastHitAt = Time::Now();
-    vitals->TakeDamage(amount, source);
+    vitals->TakeDamage(hit.amount, hit.from);
 }
 
 void NetGame::OnOwnDeath()
@@ -101,7 +96,7 @@ void NetGame::OnOwnDeath()
     lastHitBy = Nobody;
     if (Session.IsHost())
         return RecordDeath(LocalSlot, killer);
-    Broadcast(Begin(Msg::Died, LocalSlot).Put(killer), Delivery::Sequenced);
+    Send(Died{killer});
 }
 
 void NetGame::RecordDeath(uint8_t victim, uint8_t killer)

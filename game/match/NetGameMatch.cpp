@@ -40,27 +40,16 @@ void NetGame::Launch()
         return;
     Seed = TestSeed ? TestSeed : EffectRandom().Range(1, 2147483647);
     BroadcastRoster();
-    Session.SendToAll(Begin(Msg::Launch, LocalSlot)
-                          .Put(static_cast<uint8_t>(Settings.mode))
-                          .Put(static_cast<uint8_t>(Settings.arena))
-                          .Put<int32_t>(Seed)
-                          .Put(Settings.enemies)
-                          .Put(Settings.fullArsenal)
-                          .Bytes(),
-                      Delivery::Sequenced);
+    Send(Net::Launch{Settings, Seed});
     StartMatch();
 }
 
-void NetGame::OnLaunch(NetReader& message)
+void NetGame::OnLaunch(const Net::Launch& order)
 {
-    MatchSettings settings;
-    settings.mode = message.One<MatchMode>(Modes);
-    settings.arena = message.One<Arena>(Arenas);
-    const auto seed = message.Read<int32_t>();
-    settings.enemies = message.Flag();
-    settings.fullArsenal = message.Flag();
-    Settings = settings;
-    Seed = seed;
+    if (!InRoom)
+        return;
+    Settings = order.settings;
+    Seed = order.seed;
     StartMatch();
 }
 
@@ -156,7 +145,7 @@ void NetGame::AfterBuild(SandboxBootstrap& boot)
               spawns.size(), LayoutChecksum());
     Gameplay::LevelScars::Kept holes; // that begin here, for who builds longer
     Gameplay::LevelScars::Begin(holes, *level);
-    Broadcast(Begin(Msg::Built, LocalSlot).Put(stage.level), Delivery::Sequenced);
+    Send(Net::Built{stage.level});
     enemies.CatchUp();
     facts.Arrive(*level);
 }

@@ -19,24 +19,20 @@ void NetGame::CreateAvatar(Pilot& pilot)
 
 void NetGame::SendPilotState()
 {
-    const PilotSnapshot state{.seq = ++stateSeq,
-                              .position = ship->Pose().Position(),
-                              .rotation = ship->Pose().Rotation(),
-                              .velocity = ship->Velocity(),
-                              .hull = vitals->HullShare(),
-                              .shield = vitals->ShieldShare(),
-                              .dead = vitals->Dead()};
-    ByteWriter message = Begin(Msg::PilotState, LocalSlot);
-    state.Write(message);
-    Broadcast(message, Delivery::Unreliable);
+    Send(PilotSnapshot{.seq = ++stateSeq,
+                       .position = ship->Pose().Position(),
+                       .rotation = ship->Pose().Rotation(),
+                       .velocity = ship->Velocity(),
+                       .hull = vitals->HullShare(),
+                       .shield = vitals->ShieldShare(),
+                       .dead = vitals->Dead()});
 }
 
-void NetGame::OnPilotState(uint8_t from, NetReader& message)
+void NetGame::OnPilotState(uint8_t from, const PilotSnapshot& state)
 {
     Pilot* pilot = Built && from != LocalSlot ? Find(from) : nullptr;
     if (!pilot)
         return;
-    const PilotSnapshot state = PilotSnapshot::Read(message);
     CreateAvatar(*pilot);
     if (pilot->avatar)
         pilot->avatar->Apply(state);

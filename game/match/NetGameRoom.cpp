@@ -67,7 +67,7 @@ void NetGame::SetSide(Side side)
     if (!InRoom || InMatch)
         return;
     if (!Session.IsHost())
-        return Broadcast(Begin(Msg::SetSide, LocalSlot).Put(static_cast<uint8_t>(side)), Delivery::Sequenced);
+        return Send(Net::SetSide{side});
     if (Pilot* own = Local())
         own->side = side;
     BroadcastRoster();
@@ -105,20 +105,11 @@ void NetGame::JoinOnline(const std::string& room)
     Session.JoinOnline(room);
 }
 
-void NetGame::Greet()
-{
-    Session.SendToHost(Begin(Msg::Hello, Nobody)
-                           .Put<int32_t>(NetRules::Protocol)
-                           .Put(std::string_view(NetSession::Version()))
-                           .Put(std::string_view(Handle))
-                           .Put(static_cast<uint8_t>(MySide))
-                           .Bytes(),
-                       Delivery::Sequenced);
-}
+void NetGame::Greet() { Broadcast(Pack(Hello{.version = NetSession::Version(), .name = Handle, .side = MySide}, Nobody)); }
 
 void NetGame::Refuse(uint64_t client, const std::string& reason)
 {
-    Session.SendTo(client, Begin(Msg::Refused, LocalSlot).Put(std::string_view(reason)).Bytes(), Delivery::Sequenced);
+    SendTo(client, Refused{reason});
     auto& until = strangers[client];
     until = std::min(until, Time::Real() + AfterRefusal);
 }
@@ -137,14 +128,11 @@ void NetGame::DropStrangers()
     });
 }
 
-void NetGame::OnHello(uint64_t client, NetReader& message)
+void NetGame::OnHello(uint64_t client, const Hello& guest)
 {
     if (FindClient(client))
         return;
-    const auto protocol = message.Read<int32_t>();
-    const std::string version = message.Word(), name = Clean(message.Word());
-    const Side side = message.One<Side>(Sides);
-    if (protocol != NetRules::Protocol || version != NetSession::Version())
+    if (guest.protocol != NetRules::Protocol || guest.version != NetSession::Version())
         return Refuse(client, "THAT ROOM RUNS A DIFFERENT VERSION. BOTH PCS NEED THE SAME DOWNLOAD.");
     if (InMatch)
         return Refuse(client, "THAT MATCH HAS ALREADY STARTED.");
@@ -154,10 +142,11 @@ void NetGame::OnHello(uint64_t client, NetReader& message)
     uint8_t slot = 0;
     while (Find(slot))
         ++slot;
+    const std::string name = Clean(guest.name);
     Pilots.push_back(
-        {.slot = slot, .client = client, .name = name.empty() ? fmt::format("PILOT {}", slot + 1) : name, .side = side});
+        {.slot = slot, .client = client, .name = name.empty() ? fmt::format("PILOT {}", slot + 1) : name, .side = guest.side});
     strangers.erase(client);
-    Session.SendTo(client, Begin(Msg::Welcome, LocalSlot).Put(slot).Bytes(), Delivery::Sequenced);
+    SendTo(client, Welcome{slot});
     BroadcastRoster();
     Announce(Pilots.back().name + " JOINED");
 }
@@ -181,46 +170,22 @@ void NetGame::OnPeerLeft(uint64_t client)
     Announce(name + " LEFT");
 }
 
-void NetGame::BroadcastRoster()
-{
-    ByteWriter roster = Begin(Msg::Roster, LocalSlot);
-    roster.Put(static_cast<uint8_t>(Settings.mode)).Put(static_cast<uint8_t>(Settings.arena));
-    roster.Put(Settings.enemies).Put(Settings.fullArsenal).Put(static_cast<uint8_t>(Pilots.size()));
-    for (const Pilot& pilot : Pilots)
-        roster.Put(pilot.slot)
-            .Put(std::string_view(pilot.name))
-            .Put(static_cast<uint8_t>(pilot.side))
-            .Put(static_cast<uint16_t>(pilot.kills))
-            .Put(static_cast<uint16_t>(pilot.deaths));
-    Session.SendToAll(roster.Bytes(), Delivery::Sequenced);
-}
+void NetGame::BroadcastRoster() { Send(Roster{Settings, Pilots}); }
 
-void NetGame::OnRoster(NetReader& message)
+void NetGame::OnRoster(Roster listed)
 {
-    MatchSettings settings;
-    settings.mode = message.One<MatchMode>(Modes);
-    settings.arena = message.One<Arena>(Arenas);
-    settings.enemies = message.Flag();
-    settings.fullArsenal = message.Flag();
-    std::vector<Pilot> listed(std::min<int>(message.Read<uint8_t>(), NetRules::MaxPilots));
-    for (Pilot& pilot : listed) {
-        pilot.slot = message.Read<uint8_t>();
-        pilot.name = Clean(message.Word());
-        pilot.side = message.One<Side>(Sides);
-        pilot.kills = message.Read<uint16_t>();
-        pilot.deaths = message.Read<uint16_t>();
-    }
-    Settings = settings;
+    Settings = listed.settings;
     for (const Pilot& known : std::vector(Pilots))
-        if (std::ranges::find(listed, known.slot, &Pilot::slot) == listed.end())
+        if (std::ranges::find(listed.pilots, known.slot, &Pilot::slot) == listed.pilots.end())
             RemovePilot(known);
-    for (Pilot& pilot : listed) {
+    for (Pilot& pilot : listed.pilots) {
+        pilot.name = Clean(pilot.name);
         if (const Pilot* known = Find(pilot.slot))
             pilot.avatar = known->avatar;
         if (pilot.avatar)
             pilot.avatar->Side = pilot.side;
     }
-    Pilots = std::move(listed);
+    Pilots = std::move(listed.pilots);
 }
 
 void NetGame::SetRoomSettings(const MatchSettings& to)

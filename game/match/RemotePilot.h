@@ -1,5 +1,5 @@
 #pragma once
-#include "game/match/MatchProtocol.h"
+#include "game/match/Messages.h"
 #include "game/pilot/PilotTarget.h"
 
 #include <string>

@@ -1,7 +1,6 @@
 #include "game/match/SectorWarp.h"
 
 #include "game/levels/LevelTable.h"
-#include "game/run/CampaignRunState.h"
 
 #include <bit>
 
@@ -43,29 +42,10 @@ void SectorWarp::Prepare(CampaignRunState& run, const SectorWarp& last) const
     SharedFacts::Replace(run, facts);
 }
 
-void SectorWarp::Write(ByteWriter& to) const
+bool SectorWarp::IsSane() const
 {
-    to.Put(level).Put(std::string_view(scene)).Put(std::string_view(spawnId));
-    to.Put<int32_t>(planet).Put(sector).Put(cleared).Put(static_cast<uint16_t>(facts.size()));
-    for (const SharedFacts::Fact& fact : facts)
-        fact.Write(to);
-}
-
-SectorWarp SectorWarp::Read(NetReader& from)
-{
-    SectorWarp warp;
-    warp.level = from.Read<uint16_t>();
-    warp.scene = from.Word();
-    warp.spawnId = from.Word();
-    warp.planet = std::max(from.Read<int32_t>(), 1);
-    warp.sector = std::clamp<uint8_t>(from.Read<uint8_t>(), 1, CampaignRunState::SectorsPerPlanet);
-    warp.cleared = from.Read<uint8_t>();
-    for (int left = from.Read<uint16_t>(); left > 0; --left)
-        warp.facts.insert(SharedFacts::Fact::Read(from));
-    const auto isHere = [&](const Levels::Level& one) { return one.isCampaign && one.scene == warp.scene; };
-    if (std::ranges::none_of(Levels::AllLevels(), isHere))
-        throw std::runtime_error("no such level");
-    return warp;
+    return std::ranges::any_of(Levels::AllLevels(),
+                               [&](const Levels::Level& one) { return one.isCampaign && one.scene == scene; });
 }
 
 } // namespace Korvane::Net

@@ -1,18 +1,16 @@
 #pragma once
 #include "game/match/SharedFacts.h"
-
-namespace Korvane::Gameplay {
-class CampaignRunState;
-}
+#include "game/run/CampaignRunState.h"
 
 namespace Korvane::Net {
 
 /// The host's order for all pilots of a campaign: where they go next, and all that a machine must know to build the same level as
 /// the others.
 struct SectorWarp {
+    static constexpr auto Kind = Msg::SectorWarp;
     uint16_t level = 0; ///< counts those that the pilots have entered
     std::string scene, spawnId;
-    int planet = 0;                  ///< its seed
+    int32_t planet = 0;              ///< its seed
     uint8_t sector = 1, cleared = 0; ///< `cleared` has a bit for each sector
     SharedFacts::Facts facts;
 
@@ -21,8 +19,12 @@ struct SectorWarp {
     /// Makes another machine's run ready, which stands where the `last` order has brought it.
     void Prepare(Gameplay::CampaignRunState& run, const SectorWarp& last) const;
 
-    void Write(ByteWriter& to) const;
-    static SectorWarp Read(NetReader& from);
+    void Fields(auto& wire)
+    {
+        wire(level, scene, spawnId, Within{planet, 1, INT32_MAX}, Byte{sector, Gameplay::CampaignRunState::SectorsPerPlanet, 1},
+             cleared, Many(facts));
+    }
+    bool IsSane() const; ///< there is such a level
 };
 
 } // namespace Korvane::Net

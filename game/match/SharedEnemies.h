@@ -1,9 +1,7 @@
 #pragma once
 #include "engine/core/Math.h"
 #include "engine/core/Ref.h"
-#include "game/enemies/UlmecTier.h"
-#include "game/match/MatchProtocol.h"
-#include "game/net/Transport.h"
+#include "game/match/Messages.h"
 
 #include <functional>
 #include <set>
@@ -20,8 +18,7 @@ namespace Korvane::Net {
 class SharedEnemies {
 public:
     using Enemies = std::vector<Ref<Gameplay::VoxelDroneAI>>;
-    using Send = std::function<void(const ByteWriter&, Delivery)>;
-    static constexpr int MostInPacket = 38;
+    using Send = std::function<void(const ByteWriter&)>;
 
     explicit SharedEnemies(Send toOthers) : send(std::move(toOthers)) {}
 
@@ -47,9 +44,9 @@ public:
     void Move(); ///< where the host has them
 
     // ---- What others say ----------------------------------------------------------------------------------------------------
-    void HearMade(NetReader& message);
-    void HearShot(NetReader& message) const;
-    void HearState(NetReader& message);
+    void HearMade(const EnemyMade& made);
+    void HearShot(const EnemyShot& shot) const;
+    void HearState(const EnemyState& heard);
     bool HearDead(uint16_t number); ///< false: it was known
 
 private:
@@ -59,24 +56,20 @@ private:
         float at = 0;
         bool known = false;
     };
-    struct Late { ///< made since the level was built, and not here yet
-        uint16_t number;
-        Gameplay::UlmecTier tier;
-        Vec3 at;
-        Quat turn;
-    };
 
+    /// The host hears from the link who speaks, and the others hear of enemies from the host alone.
+    void Tell(const auto& message) const { send(Pack(message, Nobody)); }
     void Add(Gameplay::VoxelDroneAI* drone);
     void MakeLate();
     void Fell(uint16_t number) const;
 
     Send send;
     Enemies all;
-    std::vector<Track> tracks; ///< one for each
-    uint16_t first = 0;        ///< number of the first one
-    std::set<uint16_t> fallen; ///< also in a level that others have built and this machine has not
-    std::vector<Late> late;
-    Ref<SceneObject> level; ///< none until all of it is ready
+    std::vector<Track> tracks;   ///< one for each
+    uint16_t first = 0;          ///< number of the first one
+    std::set<uint16_t> fallen;   ///< also in a level that others have built and this machine has not
+    std::vector<EnemyMade> late; ///< not here yet
+    Ref<SceneObject> level;      ///< none until all of it is ready
 };
 
 } // namespace Korvane::Net

@@ -43,22 +43,11 @@ void Remember(SectorMemory& run, const SharedFacts::Fact& fact)
 
 } // namespace
 
-void SharedFacts::Fact::Write(ByteWriter& to) const
-{
-    to.Put(static_cast<uint8_t>(kind)).Put(number).Put(std::string_view(name));
-}
-
-SharedFacts::Fact SharedFacts::Fact::Read(NetReader& from)
+bool SharedFacts::Fact::IsSane() const
 {
     constexpr int Numbers[]{3, 4, 4, 1, 1, 1, 16, 16}; // of each kind, at most; one of those that go by a name
     constexpr size_t LongestName = 64;
-    Fact fact;
-    fact.kind = from.One<Kind>(std::size(Numbers));
-    fact.number = from.Read<uint8_t>();
-    fact.name = from.Word();
-    if (fact.number >= Numbers[static_cast<int>(fact.kind)] || fact.name.size() > LongestName)
-        throw NotSane();
-    return fact;
+    return number < Numbers[static_cast<int>(kind)] && name.size() <= LongestName;
 }
 
 SharedFacts::Facts SharedFacts::Of(const SectorMemory& run)

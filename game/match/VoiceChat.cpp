@@ -87,11 +87,7 @@ void VoiceChat::Emit(std::span<const float> frame, bool toAll)
     const std::vector<std::byte> packet = Adpcm::Encode(frame, coder);
     lastSent = Time::Real();
     ++PacketsSent;
-    const ByteWriter message = Begin(Msg::Voice, match->LocalSlot)
-                                   .Put(toAll)
-                                   .Put(++sequence)
-                                   .Put(static_cast<uint16_t>(packet.size()))
-                                   .Put(std::span<const std::byte>(packet));
+    const ByteWriter message = Pack(Voice{toAll, ++sequence, packet}, match->LocalSlot);
     if (match->Session.IsHost())
         Relay(match->LocalSlot, toAll, message.Bytes());
     else
@@ -109,13 +105,11 @@ void VoiceChat::Relay(uint8_t from, bool toAll, std::span<const std::byte> whole
             match->Session.SendTo(listener.client, whole, Delivery::Unreliable);
 }
 
-void VoiceChat::Receive(uint8_t from, NetReader& message, std::span<const std::byte> whole)
+void VoiceChat::Receive(uint8_t from, const Voice& said, std::span<const std::byte> whole)
 {
     constexpr double ForgetsAfter = 2; // seconds: a sender that begins anew is heard again
     auto* match = NetGame::Instance();
-    const bool toAll = message.Flag();
-    const auto seq = message.Read<uint16_t>();
-    const auto packet = message.Take(message.Read<uint16_t>());
+    const auto& [toAll, seq, packet] = said;
     const Pilot *speaker = match->Find(from), *own = match->Local();
     if (!speaker || !own || from == match->LocalSlot)
         return;

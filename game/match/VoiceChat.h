@@ -2,7 +2,7 @@
 #include "engine/audio/Microphone.h"
 #include "engine/audio/Sound.h"
 #include "engine/core/Component.h"
-#include "game/match/MatchProtocol.h"
+#include "game/match/Messages.h"
 #include "game/net/Adpcm.h"
 
 #include <array>
@@ -25,7 +25,7 @@ public:
 
     bool Speaking(uint8_t slot) const;
     bool Talking() const;
-    void Receive(uint8_t from, NetReader& message, std::span<const std::byte> whole);
+    void Receive(uint8_t from, const Voice& said, std::span<const std::byte> whole);
     void Shut(); ///< the room was left
 
 protected:

@@ -15,36 +15,31 @@ ByteWriter& ByteWriter::Put(std::string_view text)
     for (; length >= 128; length >>= 7)
         Put(static_cast<uint8_t>(length | 128));
     Put(static_cast<uint8_t>(length));
-    return Put(std::as_bytes(std::span(text)));
+    return Append(std::as_bytes(std::span(text)));
 }
 
-ByteWriter& ByteWriter::PutShare(float share) { return Put(static_cast<uint8_t>(std::nearbyint(Clamp01(share) * 255))); }
+ByteWriter& ByteWriter::Put(std::span<const std::byte> raw) { return Put(static_cast<uint16_t>(raw.size())).Append(raw); }
 
-float NetReader::Number()
+ByteWriter& ByteWriter::Put(Share share) { return Put(static_cast<uint8_t>(std::nearbyint(Clamp01(share.value) * 255))); }
+
+void NetReader::Get(float& number)
 {
     constexpr float Farthest = 1e5f;
-    const auto number = Read<float>();
+    number = Read<float>();
     if (!(std::abs(number) <= Farthest))
         throw NotSane();
-    return number;
 }
 
-Vec3 NetReader::Point()
-{
-    const float x = Number(), y = Number(), z = Number();
-    return {x, y, z};
-}
-
-Quat NetReader::Turn()
+void NetReader::Get(Quat& turn)
 {
     Vec4 parts;
     for (int i = 0; i < 4; ++i)
         parts[i] = static_cast<float>(Read<int16_t>()) / 32767;
     const float length = glm::length(parts);
-    return length < 1e-4f ? NoTurn : Quat(parts.w / length, parts.x / length, parts.y / length, parts.z / length);
+    turn = length < 1e-4f ? NoTurn : Quat(parts.w / length, parts.x / length, parts.y / length, parts.z / length);
 }
 
-std::string NetReader::Word()
+void NetReader::Get(std::string& word)
 {
     constexpr size_t Longest = 1024;
     size_t length = 0;
@@ -58,7 +53,7 @@ std::string NetReader::Word()
     }
     if (length > Longest)
         throw EndOfData();
-    return Text(length);
+    word = Text(length);
 }
 
 } // namespace Korvane::Net

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/SceneObject.h"
+#include "game/net/NetBytes.h"
 #include "game/voxels/VoxelWorld.h"
 
 #include <memory>
@@ -16,11 +17,14 @@ inline constexpr int Most = 12'000, DroppedAtOnce = 2000; ///< scars a level; th
 
 /// One carve, in the space of the world that it was made in.
 struct Scar {
-    static constexpr float AllOfIt = -1; ///< as a radius: the whole world was cleared
+    static constexpr float AllOfIt = -1;   ///< as a radius: the whole world was cleared
+    static constexpr float Widest = 8;     ///< metres, of what any weapon leaves
+    static constexpr float Hardest = 1e4f; ///< than any material: a cap that is none
 
     uint32_t world;
     Vec3 a, b;
     float radius, cap;
+    void Fields(auto& wire) { wire(world, a, b, Net::Within{radius, 0, Widest}, Net::Within{cap, 1, Hardest}); }
 };
 using Kept = std::shared_ptr<std::vector<Scar>>; ///< of one level, by whoever plays it
 

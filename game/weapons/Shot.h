@@ -3,10 +3,12 @@
 #include "engine/core/Math.h"
 #include "engine/core/Ref.h"
 #include "game/common/Korvane.h"
+#include "game/net/NetBytes.h"
+#include "game/pilot/Arsenal.h"
 #include "game/pilot/HitKind.h"
 
-#include <span>
 #include <variant>
+#include <vector>
 
 namespace Korvane::Gameplay {
 class PilotTarget;
@@ -14,7 +16,7 @@ class VoxelDroneAI;
 } // namespace Korvane::Gameplay
 
 /// What the pilot's weapons do, each with all that another machine needs to do the same: a match sends what it hears here,
-/// and `LaserWeapon` repeats what it receives.
+/// and `LaserWeapon` repeats what it receives. `Fields` are those that travel.
 namespace Korvane::Weapons {
 
 struct BoltShot {
@@ -22,18 +24,19 @@ struct BoltShot {
     float craterScale;
     bool pierces;
     int level; ///< of the plasma
+    void Fields(auto& wire)
+    {
+        wire(muzzle, direction, Net::Within{craterScale, 0, 1}, pierces, Net::Byte{level, Arsenal::MaxPlasma, 1});
+    }
 };
 
 /// A missile leaves. Until it explodes it goes by its number.
 struct MissileShot {
     uint16_t number;
-    int kind; ///< a `MissileType`, or `LaserWeapon::SeekerKind`
-    Gameplay::VoxelDroneAI* target;
+    int kind;                          ///< a `MissileType`, or `LaserWeapon::SeekerKind`
+    Gameplay::VoxelDroneAI* target;    ///< goes by a number that the match knows, after all else
     Vec3 muzzle, direction, inherited; ///< the craft's own velocity comes on top
-};
-struct MissileSteered {
-    uint16_t number;
-    Vec3 position, direction;
+    void Fields(auto& wire) { wire(number, Net::Byte{kind, Arsenal::MissileTypes}, muzzle, direction, inherited); }
 };
 struct MissileBurst {
     uint16_t number;
@@ -41,22 +44,35 @@ struct MissileBurst {
     Gameplay::HitKind blast;
     float radius, harm;                  ///< to pilots around; it fades toward the radius
     const Gameplay::PilotTarget* struck; ///< has had its share
+    void Fields(auto& wire) { wire(number, point, normal, direction); }
+};
+struct MissileSteered {
+    uint16_t number;
+    Vec3 position, direction;
+    void Fields(auto& wire) { wire(number, position, direction); }
 };
 
 struct RailShot {
     Vec3 muzzle, direction, end;
+    void Fields(auto& wire) { wire(muzzle, direction); }
 };
 struct CutShot { ///< one bite of the cutting beam
     Vec3 muzzle, origin, direction;
     float reach, depth, radius;
     Vec3 end;
+    void Fields(auto& wire)
+    {
+        wire(muzzle, origin, direction, Net::Within{reach, 0, 40}, Net::Within{depth, 0, 8}, Net::Within{radius, 0, 1}, end);
+    }
 };
 struct ArcShot {
     Vec3 muzzle, aim;
-    std::span<const Vec3> ends;
+    std::vector<Vec3> ends;
+    void Fields(auto& wire) { wire(muzzle, Net::Few(ends)); }
 };
 
-using Shot = std::variant<BoltShot, MissileShot, MissileSteered, MissileBurst, RailShot, CutShot, ArcShot>;
+/// In the order of `Net::FireKind`.
+using Shot = std::variant<BoltShot, MissileShot, MissileBurst, MissileSteered, RailShot, CutShot, ArcShot>;
 inline Event<const Shot&> Fired;
 
 /// Open while a shot of the pilot's own carves: others hear of what it takes out of enemies. They nest.
