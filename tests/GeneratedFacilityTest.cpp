@@ -113,7 +113,7 @@ static ::testing::AssertionResult FliesToTheCore(int planet, int sector = 1, boo
 {
     int kills = 0;
     Play play;
-    VoxelDroneAI::Killed.Add([&](VoxelDroneAI&) { ++kills; });
+    const int counting = VoxelDroneAI::Killed.Add([&](VoxelDroneAI&) { ++kills; });
     auto& run = CampaignRunState::Ensure();
     run.StartPlanet(planet);
     run.PrepareSector(sector);
@@ -131,6 +131,7 @@ static ::testing::AssertionResult FliesToTheCore(int planet, int sector = 1, boo
         shot = there && pilot.ShootOut(FindFirst<ReactorCore>(), Voxels::VoxelType::DataCore, 90);
     }
     PlayerVitals::Invincible = false;
+    VoxelDroneAI::Killed.Remove(counting);
     for (const auto& [by, at, seconds] : pilot.Losses)
         fmt::print("lost at {:.0f} {:.0f} {:.0f} to {}, {:.1f} s after it was whole\n", at.x, at.y, at.z, by, seconds);
     fmt::print("{} kills in {:.0f} s\n", kills, Time::Now());
