@@ -164,16 +164,17 @@ void UlmecSpawnerBeacon::Update()
             return Break();
     }
     PulseLamp();
-    prey = PilotTarget::Nearest(Face());
+    const auto* prey = PilotTarget::Nearest(Face());
     if (!prey)
         return;
+    const Vec3 pilot = prey->Pose().Position();
     bool alarmed = false;
-    if (!IsReady(alarmed))
+    if (!IsReady(pilot, alarmed))
         tellEnds = -1;
     else if (!Telling())
         tellEnds = Time::Now() + TellSeconds;
     else if (Time::Now() >= tellEnds)
-        Spawn(alarmed);
+        Spawn(pilot, alarmed);
 }
 
 int UlmecSpawnerBeacon::CountGlow() const { return static_cast<int>(world->CountType(VoxelType::SpawnerRed)); }
@@ -188,9 +189,9 @@ void UlmecSpawnerBeacon::PulseLamp()
 }
 
 /// Awake, its time has come, and not too many are about. Who lingers before it need not wait for either alarm or time.
-bool UlmecSpawnerBeacon::IsReady(bool& alarmed)
+bool UlmecSpawnerBeacon::IsReady(Vec3 pilot, bool& alarmed)
 {
-    const float distance = glm::distance(Face(), prey->Pose().Position());
+    const float distance = glm::distance(Face(), pilot);
     nearTimer = distance < LingersWithin ? nearTimer + Time::Delta() : 0;
     const bool lingers = nearTimer >= LingersFor;
     alarmed = !requireAlarm || Sandbox::SectorAlarmManager::IsPositionAlerted(Face());
@@ -203,7 +204,7 @@ bool UlmecSpawnerBeacon::IsReady(bool& alarmed)
     return static_cast<int>(alive.size()) < maxAlive;
 }
 
-void UlmecSpawnerBeacon::Spawn(bool alarmed)
+void UlmecSpawnerBeacon::Spawn(Vec3 pilot, bool alarmed)
 {
     constexpr float Nearest = 3, Farthest = 6;
     tellEnds = -1;
@@ -215,7 +216,7 @@ void UlmecSpawnerBeacon::Spawn(bool alarmed)
     Pop();
     if (alarmed) {
         drone->MarkAlarmRaised();
-        drone->Alert(prey->Pose().Position(), false);
+        drone->Alert(pilot, false);
     }
     drone->persistenceId = NameOf(persistenceId, spawned++);
     alive.push_back(drone);

@@ -19,7 +19,6 @@ class VoxelWorld;
 
 namespace Korvane::Gameplay {
 
-class PilotTarget;
 class ScanTarget;
 class VoxelDroneAI;
 
@@ -66,8 +65,8 @@ private:
     void RestoreBroken();
     int CountGlow() const;
     void PulseLamp();
-    bool IsReady(bool& alarmed);
-    void Spawn(bool alarmed);
+    bool IsReady(Vec3 pilot, bool& alarmed);
+    void Spawn(Vec3 pilot, bool alarmed);
     void Pop();
     void Break();
     Routine GoDark();
@@ -78,7 +77,6 @@ private:
     Ref<Voxels::VoxelWorld> world;
     Ref<PointLight> lamp;
     Ref<ScanTarget> scan;
-    Ref<PilotTarget> prey; ///< the nearest pilot
     Vec3 faceLocal{0}, outLocal{0};
 
     int glowStart = 0; ///< glowing cells
