@@ -125,8 +125,7 @@ private:
 
     void AddLoop()
     {
-        constexpr float Into =
-            0.5f; // a room that it reaches: where they only touched, a wall of one cell could stay between them
+        constexpr float Into = 0.5f; // the room that it reaches: where they only touch, a wall of one cell may stay between them
         const auto corridor = [&](float from, float to, float aside, float high, float wide) {
             Room(At(mid + (from + to) / 2, aside, Approach), Size((to - from) / 2, high, wide));
         };

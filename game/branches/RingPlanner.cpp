@@ -132,7 +132,8 @@ private:
                        (glm::distance(prim.a, NearestOn(ring, prim.a)) < prim.ra + RingRadius + 0.8f ||
                         glm::distance(prim.a, NearestOn(b.ringPath, prim.a)) < prim.ra + Craft);
             });
-            std::erase_if(b.prims, [&](BranchPrim& prim) { return prim.kind == BranchPrim::SolidBox && !StepAside(prim, b); });
+            for (auto prim = b.prims.begin(); prim != b.prims.end();)
+                prim = prim->kind == BranchPrim::SolidBox && !StepAside(*prim, b) ? b.prims.erase(prim) : std::next(prim);
         }
     }
 
