@@ -19,8 +19,8 @@ public:
 private:
     void Put(CityDrawing::Bucket bucket, Vec2 at, Vec2 half, float depth, Vec3 color);
     void PutStoreys();
-    void PutPlates(float y, float half,
-                   float share); ///< a course, in sheets of one coat each, with gaps where a plate is missing
+    /// A course, in sheets of one coat each, with gaps where a plate is missing.
+    void PutPlates(float y, float half, float share);
     void PutWindows(float y, float half);
     void PutMachinery(float area); ///< square metres a piece
     void PutPipes();               ///< up the wall, piece by piece

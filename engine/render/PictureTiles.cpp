@@ -4,7 +4,7 @@ namespace Engine {
 
 void PictureTiles::Add(Vec2 min, Vec2 max)
 {
-    const bool isSeen = min.x < 1 && min.y < 1 && max.x > -1 && max.y > -1; // which nothing is that has no place
+    const bool isSeen = min.x < 1 && min.y < 1 && max.x > -1 && max.y > -1; // false, too, where a corner is not a number
     if (!isSeen)
         return;
     constexpr Vec2 Size{Columns, Rows};

@@ -229,7 +229,7 @@ Picture RenderWorld::Capture() { return thread.IsOpen() ? thread.Capture() : Pic
 bool RenderWorld::Screenshot(const std::string& path)
 {
     std::error_code barred; // then there is no picture either, which is told
-    std::filesystem::create_directories(std::filesystem::absolute(path).parent_path(), barred);
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), barred);
     const bool written = Png::Write(path, Capture());
     if (!written)
         Log::Error("No picture could be written to {}.", path);

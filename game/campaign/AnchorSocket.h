@@ -20,6 +20,7 @@ class ScanTarget;
 class AnchorSocket : public Listed<AnchorSocket> {
 public:
     static constexpr Color LockedCol{1, 0.22f, 0.12f, 1};
+
     int socketIndex = 0;
     float attachRange = 8.5f, protectRadius = 4.4f;
     bool Unlocked = false;

@@ -19,7 +19,6 @@ public:
     float Visibility(Vec3 from);
     bool InSight(Vec3 from) const;
 
-protected:
 private:
     float shown = 0, nextCheck = 0;
     bool inSight = false;

@@ -20,6 +20,7 @@ namespace Korvane::Facility {
 class FacilityLight : public Listed<FacilityLight> {
 public:
     static constexpr Vec3 DefaultHalfExtents{1.6f, 0.75f, 1.6f};
+
     static FacilityLight* BindToWorld(Light* lamp, Voxels::VoxelWorld* world, Vec3 worldAnchor, float radius);
     /// Its fixture must stand already.
     void Bind(Voxels::VoxelWorld& shell, Vec3 worldAnchor, Vec3 searchHalfExtents = DefaultHalfExtents);

@@ -24,7 +24,6 @@ public:
     static bool Flying() { return static_cast<bool>(current); }
     static float TimeLeft(); ///< 1..0 of the missile's fuel; 0 without one
 
-
 protected:
     void Update() override;
     void LateUpdate() override;
