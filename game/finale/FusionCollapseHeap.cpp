@@ -93,14 +93,14 @@ void FusionCollapse::GlowFromWithin()
                                           .tint = Fire,
                                           .life = INFINITY,
                                           .size = [](float) { return 110.0f; },
-                                          .power = [this](float) { return Burst ? 0 : 0.003f * glow->intensity; }});
+                                          .power = [this](float) { return 0.003f * glow->intensity; }});
     }
     glow->Pose().SetPosition(core ? core->Center() : Heap());
     const float flicker = 0.75f + 0.5f * Noise::Perlin(3.1f * Age, 0.5f);
     const bool buried = Released >= 0 && !coreCarrier;
     glow->intensity = flicker * (Burst ? 450 : buried ? 120 : 700 * Clamp01(Age / Hold));
     halo->MoveTo(glow->Pose().Position());
-    halo->Step(Age, Eye::Now());
+    halo->Step(Age, Burst ? nullptr : Eye::Now()); // as large as the room: unseen it would cost as much
 }
 
 // ---- Chunks of the core ---------------------------------------------------------------------------------------------
