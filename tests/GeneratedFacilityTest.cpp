@@ -113,8 +113,8 @@ static ::testing::AssertionResult FliesToTheCore(int planet, int sector = 1, boo
 {
     int kills = 0;
     Play play;
-    const int counting = VoxelDroneAI::Killed.Add([&](VoxelDroneAI&) { ++kills; });
     auto& run = CampaignRunState::Ensure();
+    VoxelDroneAI::Killed.Add(run, [&](VoxelDroneAI&) { ++kills; });
     run.StartPlanet(planet);
     run.PrepareSector(sector);
     Scenes::Load("CampaignFacility");
@@ -131,7 +131,6 @@ static ::testing::AssertionResult FliesToTheCore(int planet, int sector = 1, boo
         shot = there && pilot.ShootOut(FindFirst<ReactorCore>(), Voxels::VoxelType::DataCore, 90);
     }
     PlayerVitals::Invincible = false;
-    VoxelDroneAI::Killed.Remove(counting);
     for (const auto& [by, at, seconds] : pilot.Losses)
         fmt::print("lost at {:.0f} {:.0f} {:.0f} to {}, {:.1f} s after it was whole\n", at.x, at.y, at.z, by, seconds);
     fmt::print("{} kills in {:.0f} s\n", kills, Time::Now());
