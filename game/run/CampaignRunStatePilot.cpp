@@ -119,10 +119,11 @@ std::shared_ptr<WreckRecord> CampaignRunState::DropWreck(const std::string& scen
 
 int CampaignRunState::RecoverWreck(const std::shared_ptr<WreckRecord>& wreck)
 {
-    if (!wreck || std::erase(wrecks, wreck) == 0)
+    const auto record = wreck; // the caller's may be the very entry that goes
+    if (!record || std::erase(wrecks, record) == 0)
         return 0;
-    arsenal.Merge(&wreck->contents);
-    return wreck->concussion;
+    arsenal.Merge(&record->contents);
+    return record->concussion;
 }
 
 int CampaignRunState::WrecksHere(std::string_view scene) const
