@@ -30,13 +30,19 @@ float RockBetween(Vec3 from, Vec3 to)
 
 Vec3 EscapeRoute::Target(Vec3 from) const
 {
+    const std::optional<Vec3> ahead = Ahead(from);
+    return ahead ? *ahead : BehindLeastRock(from);
+}
+
+std::optional<Vec3> EscapeRoute::Ahead(Vec3 from) const
+{
     constexpr float OnRoute = 8, Least = 12;
     const auto [along, away] = Nearest(from);
     const float begin = away < OnRoute ? along + Least : 0; // rubble on the way must not hold the marker
     for (float ahead = way.Length(); ahead > begin; ahead -= Step)
         if (const Vec3 place = way.At(ahead).at; IsOpenWay(from, place))
             return place;
-    return away < OnRoute ? way.At(begin).at : BehindLeastRock(from);
+    return away < OnRoute ? std::optional(way.At(begin).at) : std::nullopt;
 }
 
 /// The nearest place, but rather round a pillar than through the hall's wall.

@@ -1,11 +1,12 @@
 #pragma once
 #include "game/common/Way.h"
 
+#include <optional>
 #include <utility>
 
 namespace Korvane::Gameplay {
 
-/// The way out of a level.
+/// The way out of a level, or to what hangs at the end of a branch.
 class EscapeRoute {
 public:
     EscapeRoute() = default;
@@ -16,6 +17,7 @@ public:
     /// The farthest point of it to which one can fly straight. Who sees none is led to where it passes
     /// nearest, with the least rock between.
     Vec3 Target(Vec3 from) const;
+    std::optional<Vec3> Ahead(Vec3 from) const; ///< none for who neither sees it nor is on it
 
 private:
     Vec3 BehindLeastRock(Vec3 from) const;

@@ -3,6 +3,7 @@
 #include "engine/core/SceneObject.h"
 #include "engine/physics/Queries.h"
 #include "game/campaign/AnchorKey.h"
+#include "game/campaign/AnchorSocket.h"
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/FacilityKeycard.h"
 #include "game/campaign/FloatingCityMission.h"
@@ -144,7 +145,7 @@ Goal PastRubble(Vec3 from, const Goal& goal)
     const ScanTarget* wall = nullptr;
     float nearest = SeenFrom;
     for (const Ref<ScanTarget>& mark : ScanTarget::All) {
-        if (!mark || mark->kind != ScanKind::WeakWall)
+        if (!mark || mark->kind != ScanKind::WeakWall || mark->Object().Get<AnchorSocket>()) // a clamp closes no way
             continue;
         const Vec3 at = mark->Position(), way = goal.at - from;
         const float along = glm::dot(at - from, way) / std::max(glm::dot(way, way), 1.0f), away = glm::distance(at, from);

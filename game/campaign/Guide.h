@@ -18,10 +18,10 @@ struct Goal {
 
 /// What a level of the campaign tells its pilot; the cockpit shows it. A level names its own in the table of levels.
 struct Guide {
-    Goal (*next)(Vec3 from) = nullptr;       ///< none: the mission's objective leads on
-    std::string (*task)() = nullptr;         ///< in a line, as long as there is no mission
-    std::string_view (*advice)() = nullptr;  ///< below that
-    std::vector<Goal> (*others)() = nullptr; ///< what may be fetched in any order
+    Goal (*next)(Vec3 from) = nullptr;                ///< none: the mission's objective leads on
+    std::string (*task)() = nullptr;                  ///< in a line, as long as there is no mission
+    std::string_view (*advice)() = nullptr;           ///< below that
+    std::vector<Goal> (*others)(Vec3 from) = nullptr; ///< what may be fetched in any order
 
     static inline const Guide* Current = nullptr; ///< of the level that is played, or none
     static Goal Next(Vec3 from) { return Current && Current->next ? Current->next(from) : Goal{}; }

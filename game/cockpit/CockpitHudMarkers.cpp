@@ -70,7 +70,7 @@ void CockpitHud::DrawWaypoints(const MissionController* mission)
              mission->CurrentPhase == Phase::Breach ? Canvas::Gold : ExitPortal::Green);
     }
     if (Guide::Current && Guide::Current->others)
-        for (const Goal& other : Guide::Current->others())
+        for (const Goal& other : Guide::Current->others(cam->Pose().Position()))
             if (!goal || glm::distance(other.at, goal.at) >= 1)
                 Lead(other.at, other.label, other.color, Later);
 }
@@ -216,7 +216,8 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, f
     for (const float tip : {reach, reach - 10 * u})
         for (const float side : {-1.0f, 1.0f})
             holo->LinePx(edge + to * (tip - reach) + across * (side * reach), edge + to * tip, 1.2f * stroke, ink);
-    SayLabel(edge - to * (44 * u), fmt::format("{}  {:.0f} m", label, distance), ink);
+    const Vec2 back = -44.0f * u * to, beside{back.x, std::copysign(std::max(std::abs(back.y), 28 * u), back.y)}; // not over it
+    SayLabel(edge + beside, fmt::format("{}  {:.0f} m", label, distance), ink);
 }
 
 // ---- What the scanner found ---------------------------------------------------------------------------------------------

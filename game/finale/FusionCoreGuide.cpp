@@ -3,6 +3,7 @@
 #include "engine/core/SceneObject.h"
 #include "game/campaign/AnchorKey.h"
 #include "game/campaign/AnchorSocket.h"
+#include "game/campaign/Approach.h"
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/MissionController.h"
 #include "game/campaign/SectorGate.h"
@@ -40,6 +41,19 @@ template <class T, class F> T* Nearest(const std::vector<Ref<T>>& among, Vec3 fr
     return nearest;
 }
 
+/// The nearest key, until the pilot has it or comes by another: who flies round a wall must not be called back on the way.
+const AnchorKey* KeyToFetch(Vec3 from)
+{
+    constexpr float ComesBy = 25; // metres
+    static Ref<AnchorKey> chosen;
+    const auto isWanted = [](const AnchorKey& key) { return key.IsWanted(); };
+    if (auto* near = Nearest(AnchorKey::Active, from, isWanted, ComesBy))
+        chosen = near;
+    else if (!chosen || !chosen->IsWanted())
+        chosen = Nearest(AnchorKey::Active, from, isWanted);
+    return chosen.Get();
+}
+
 /// While it comes down, nobody has a task below it.
 bool Falls()
 {
@@ -47,7 +61,7 @@ bool Falls()
     return sever && sever->CurrentState == FusionCoreSever::State::Falling;
 }
 
-Goal ToHive(const SectorGate& gate) { return {gate.Pose().Position(), "INSECT TUNNELS · FINAL ANCHOR KEY", SectorGate::Open}; }
+Goal ToHive(Vec3 at) { return {at, "INSECT TUNNELS · FINAL ANCHOR KEY", SectorGate::Open}; }
 
 Goal Next(Vec3 from)
 {
@@ -78,15 +92,15 @@ Goal Next(Vec3 from)
         return {clamp->Object().Get<ScanTarget>()->Standing(), "SEVER ANCHOR CLAMP", Colors::Safe};
     if (allLocked)
         return {};
-    if (const auto* key = Nearest(AnchorKey::Active, from, [](const AnchorKey& one) { return one.IsWanted(); }))
-        return PastRubble(from, {key->Pose().Position(), key->Label(), CodeShard::Gold});
+    if (const auto* key = KeyToFetch(from))
+        return PastRubble(from, {Approach::To(*key, from), key->Label(), CodeShard::Gold});
     for (const Ref<SectorGate>& gate : SectorGate::Active)
         if (gate && gate->sceneName == "CampaignHive" && gate->IsActive() && !gate->IsDeactivated())
-            return PastRubble(from, ToHive(*gate));
+            return PastRubble(from, ToHive(Approach::To(*gate, from)));
     return {};
 }
 
-std::vector<Goal> Others()
+std::vector<Goal> Others(Vec3 from)
 {
     const auto* run = CampaignRunState::Instance();
     std::vector<Goal> found;
@@ -94,10 +108,10 @@ std::vector<Goal> Others()
         return found;
     for (const Ref<AnchorKey>& key : AnchorKey::Active)
         if (key && key->IsWanted())
-            found.push_back({key->Pose().Position(), key->Label(), CodeShard::Gold});
+            found.push_back({Approach::To(*key, from), key->Label(), CodeShard::Gold});
     for (const Ref<SectorGate>& gate : SectorGate::Active)
         if (gate && AnchorKey::LiesBehind(*gate))
-            found.push_back(ToHive(*gate));
+            found.push_back(ToHive(Approach::To(*gate, from)));
     return found;
 }
 

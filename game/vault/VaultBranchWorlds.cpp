@@ -3,6 +3,7 @@
 #include "game/branches/PulseLight.h"
 #include "game/branches/WarningFlasher.h"
 #include "game/campaign/AnchorKey.h"
+#include "game/campaign/Approach.h"
 #include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/PedestalContainmentLock.h"
@@ -162,19 +163,18 @@ private:
             SpawnShard(VoxelWorld::EnsureOpenAir(p, 0.9f, 5));
         for (const Vec3 p : b.caches)
             ShieldSpark::SpawnCache(&content, VoxelWorld::EnsureOpenAir(p, 0.9f, 5));
-        if (!IsFacility(b)) // there they are doors, which one knows by their looks
-            for (const Vec3 p : b.weakWalls) {
-                ScanTarget& mark = ScanTarget::Create(root, p, ScanKind::WeakWall, "WEAK WALL");
-                if (world)
-                    mark.WatchBarrier(*world, 2.5f, 0.55f);
-            }
+        for (const Vec3 p : b.weakWalls) { // who waits for a bulkhead to open must be told that it won't
+            ScanTarget& mark = ScanTarget::Create(root, p, ScanKind::WeakWall, IsFacility(b) ? "BULKHEAD" : "WEAK WALL");
+            if (world)
+                mark.WatchBarrier(*world, 2.5f, 0.55f);
+        }
         for (const VaultBranches::MineBraceSpec& brace : b.mineBraces)
             MineBraceCaveIn::Create(content, brace.center, brace.dir, brace.radius, brace.ySpan);
         for (const VaultBranches::EnemySpot& spot : b.enemies)
             R.branchEnemies.push_back({spot.tier, spot.pos, content});
         LayTrail(b, content);
         if (b.gate)
-            OpenGate(*b.gate, campaignMode);
+            OpenGate(b, campaignMode);
         R.views.push_back({b.viewFrom, b.viewTo, b.name});
     }
 
@@ -207,14 +207,30 @@ private:
         }
     }
 
-    void OpenGate(const VaultBranches::GateSpec& gate, bool campaign)
+    /// The vault's rooms are reached from the hall, too.
+    void LeadTo(SceneObject& goal, const Branch& b)
     {
+        constexpr float Below = 10, Above = 18; // of the shaft through the ceiling
+        std::vector<Vec3> way = b.approach;
+        if (IsFacility(b) && !R.waysUp.empty()) {
+            const auto away = [&](const Report::WayUp& shaft) { return glm::distance(shaft.center, way.front()); };
+            const Vec3 shaft = std::ranges::min_element(R.waysUp, {}, away)->center;
+            way.insert(way.begin(), {shaft + Down * Below, shaft + Up * Above});
+        }
+        way.back() = goal.Pose().Position();
+        goal.Add<Gameplay::Approach>().way = Gameplay::EscapeRoute(std::move(way));
+    }
+
+    void OpenGate(const Branch& b, bool campaign)
+    {
+        const VaultBranches::GateSpec& gate = *b.gate;
         ++R.gates;
         if (campaign && gate.scene == "TunnelPrototype") {
             const Vec3 at = VoxelWorld::EnsureOpenAir(gate.pos, 1.3f, 6), back = VoxelWorld::EnsureOpenAir(gate.back, 1.2f, 6);
-            SectorGate::Create(
+            const SectorGate& hive = SectorGate::Create(
                 root, at, gate.facing,
                 {.sceneName = "CampaignHive", .targetSpawnId = "from_vault_deep", .label = "INSECT TUNNELS · HIVE-MOTHER LAIR"});
+            LeadTo(hive.Object(), b);
             CampaignSpawnPoint::Create(root, "from_hive_bottom", back, LookRotation(gate.wayOut - back));
         } else if (campaign && gate.scene == "FacilityPrototype") {
             SectorGate::Create(root, gate.pos, gate.facing,
@@ -234,6 +250,8 @@ private:
         SceneObject& content = *b.sector->contentRoot;
         const Vec3 p = VoxelWorld::EnsureOpenAir(*b.keySpot, 1.4f, 6), inward = Inward(p), side = Aside(inward);
         AnchorKey* key = AnchorKey::Spawn(root, index, label, p);
+        if (key)
+            LeadTo(key->Object(), b);
         if (key && !b.keyPedestals.empty())
             PedestalContainmentLock::Create(content, fmt::format("lock_vault_akey_{}", index), *key, b.keyPedestals,
                                             &R.alarmLamps);
