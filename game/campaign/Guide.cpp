@@ -81,19 +81,35 @@ std::string_view HubAdvice()
 
 Goal ToGauntlet() { return HasBeaten("FACILITY_CPU") ? WayForward("CampaignGauntlet", "BREACH GAUNTLET GATE") : Goal{}; }
 
-Goal NextInFacility(Vec3)
+Goal NextInFacility(Vec3 from)
 {
     if (const Goal gate = ToGauntlet())
         return gate;
     const auto* mission = MissionController::Current();
     const auto* key = mission && mission->CurrentPhase == MissionController::Phase::Breach ? FacilityKeycard::Wanted() : nullptr;
-    return key ? Goal{key->Pose().Position(), key->Label(), key->KeyColor()} : Goal{};
+    return key ? PastRubble(from, {key->Pose().Position(), key->Label(), key->KeyColor()}) : Goal{};
 }
 
 std::string FacilityTask()
 {
     const Goal gate = ToGauntlet();
     return gate ? "FLY THROUGH THE " + gate.label : "";
+}
+
+/// Its one way has no other round what bars it.
+Goal NextInGauntlet(Vec3 from)
+{
+    constexpr float SeenFrom = 25, Thick = 3;
+    const Goal gate = WayForward("CampaignFusionCore", "FUSION CORE GATE");
+    for (const Ref<ScanTarget>& mark : ScanTarget::All) {
+        if (!mark || mark->kind != ScanKind::WeakWall || !mark->IsActive())
+            continue;
+        const Vec3 at = mark->Position(), way = at - from;
+        const Hit first = Physics::Ray(from, way, SeenFrom, KorvaneLayers::WallMask);
+        if (glm::length(way) < SeenFrom && glm::dot(way, gate.at - from) > 0 && first && glm::distance(first.point, at) < Thick)
+            return {mark->Standing(), "SHOOT THROUGH " + mark->label, gate.color};
+    }
+    return gate;
 }
 
 Goal NextInHive(Vec3 from)
@@ -162,7 +178,7 @@ Goal PastRubble(Vec3 from, const Goal& goal)
 const Guide HubGuide{.next = NextDoor, .task = HubTask, .advice = HubAdvice};
 const Guide FacilityGuide{.next = NextInFacility, .task = FacilityTask};
 const Guide GauntletGuide{
-    .next = [](Vec3) { return WayForward("CampaignFusionCore", "FUSION CORE GATE"); },
+    .next = NextInGauntlet,
     .task = [] { return std::string("BREACH GAUNTLET  ·  REACH THE FUSION CORE GATE"); },
     .advice =
         [] {

@@ -40,7 +40,6 @@ public:
 
 private:
     static constexpr int KeycardStyle = 3, MostSliding = 2, MostJammed = 2;
-    static constexpr float BulkheadThickness = 2;
 
     void AddSecret(const GenLink& link)
     {
@@ -86,10 +85,7 @@ private:
         AddFrame(link, dice.Coin() ? 0 : 1, FrameTheme::Plain);
     }
 
-    void AddBulkhead(const GenLink& link)
-    {
-        layout.AddSlab(link.corridor, link.doorCenter, BulkheadThickness, BoxKind::Bulkhead);
-    }
+    void AddBulkhead(const GenLink& link) { weakWalls.AddBulkhead(layout, link.corridor, link.doorCenter); }
     void AddFrame(const GenLink& link, int style, int theme)
     {
         layout.boxes.push_back(MakeFrameBox(link.doorCenter, link.Axis(), link.doorWidth, link.doorHeight, style, theme));

@@ -87,11 +87,11 @@ void AddRooms(const Plan& plan, FacilityLayout& layout)
 
 void AddDoorways(const Plan& plan, FacilityLayout& layout, SeededStream& dice, WeakWalls& weakWalls)
 {
-    constexpr float BulkheadThickness = 2, Inside = 1.2f;
+    constexpr float Inside = 1.2f;
     const int count = static_cast<int>(plan.legs.size());
     const int bulkhead = 1 + dice.Below(count - 1), grate = (bulkhead + dice.Below(count - 2)) % (count - 1) + 1;
     const FacilityBox &walled = layout.corridors[bulkhead], &grated = layout.corridors[grate];
-    layout.AddSlab(walled, walled.Center(), BulkheadThickness, BoxKind::Bulkhead);
+    weakWalls.AddBulkhead(layout, walled, walled.Center());
     weakWalls.AddGrate(layout, grated, grated.Center());
     for (int i = 0; i < count; ++i) {
         const Leg& leg = plan.legs[i];

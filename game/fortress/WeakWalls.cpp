@@ -10,6 +10,12 @@ void WeakWalls::AddGrate(FacilityBuilder::FacilityLayout& layout, const Facility
     Add(layout.AddSlab(corridor, at, Thickness, BoxKind::Grate), Radius, "GRATE");
 }
 
+void WeakWalls::AddBulkhead(FacilityBuilder::FacilityLayout& layout, const FacilityBox& corridor, Vec3 at)
+{
+    constexpr float Thickness = 2, Radius = 1.25f;
+    Add(layout.AddSlab(corridor, at, Thickness, BoxKind::Bulkhead), Radius, "BULKHEAD");
+}
+
 SceneObject& WeakWalls::Mark(SceneObject& root, Voxels::VoxelWorld& shell) const
 {
     constexpr float BreachedShare = 0.6f;

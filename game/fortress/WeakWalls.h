@@ -14,8 +14,9 @@ namespace Korvane::Facility {
 class WeakWalls {
 public:
     void Add(Vec3 place, float radius, std::string label) { walls.push_back({place, radius, std::move(label)}); }
-    /// Bars a corridor with a grate that can be shot away.
+    // What bars a corridor there until it is shot away.
     void AddGrate(FacilityBuilder::FacilityLayout& layout, const FacilityBox& corridor, Vec3 at);
+    void AddBulkhead(FacilityBuilder::FacilityLayout& layout, const FacilityBox& corridor, Vec3 at);
     /// The object that holds their markers, and may hold others.
     SceneObject& Mark(SceneObject& root, Voxels::VoxelWorld& shell) const;
 
