@@ -79,6 +79,24 @@ std::string_view HubAdvice()
 
 // ---- Below it -------------------------------------------------------------------------------------------------------
 
+/// That goal, or the barrier that the pilot sees before it, no farther than `within`. Only those of that kind count, if one is
+/// given.
+Goal PastBarrier(Vec3 from, const Goal& goal, float within, std::string_view kind = {})
+{
+    constexpr float Thick = 3;
+    for (const Ref<ScanTarget>& mark : ScanTarget::All) {
+        if (!mark || mark->kind != ScanKind::WeakWall || !mark->IsActive() || !mark->label.starts_with(kind))
+            continue;
+        const Vec3 at = mark->Position(), way = at - from;
+        if (glm::length(way) > within || glm::dot(way, goal.at - from) < 0)
+            continue;
+        if (const Hit first = Physics::Ray(from, way, within, KorvaneLayers::WallMask);
+            first && glm::distance(first.point, at) < Thick)
+            return {mark->Standing(), "SHOOT THROUGH " + mark->label, goal.color};
+    }
+    return goal;
+}
+
 Goal ToGauntlet() { return HasBeaten("FACILITY_CPU") ? WayForward("CampaignGauntlet", "BREACH GAUNTLET GATE") : Goal{}; }
 
 Goal NextInFacility(Vec3 from)
@@ -87,7 +105,10 @@ Goal NextInFacility(Vec3 from)
         return gate;
     const auto* mission = MissionController::Current();
     const auto* key = mission && mission->CurrentPhase == MissionController::Phase::Breach ? FacilityKeycard::Wanted() : nullptr;
-    return key ? PastRubble(from, {key->Pose().Position(), key->Label(), key->KeyColor()}) : Goal{};
+    if (!key)
+        return {};
+    constexpr float Before = 12; // it looks like a door that opens as one comes near
+    return PastRubble(from, PastBarrier(from, {key->Pose().Position(), key->Label(), key->KeyColor()}, Before, "BULKHEAD"));
 }
 
 std::string FacilityTask()
@@ -97,20 +118,7 @@ std::string FacilityTask()
 }
 
 /// Its one way has no other round what bars it.
-Goal NextInGauntlet(Vec3 from)
-{
-    constexpr float SeenFrom = 25, Thick = 3;
-    const Goal gate = WayForward("CampaignFusionCore", "FUSION CORE GATE");
-    for (const Ref<ScanTarget>& mark : ScanTarget::All) {
-        if (!mark || mark->kind != ScanKind::WeakWall || !mark->IsActive())
-            continue;
-        const Vec3 at = mark->Position(), way = at - from;
-        const Hit first = Physics::Ray(from, way, SeenFrom, KorvaneLayers::WallMask);
-        if (glm::length(way) < SeenFrom && glm::dot(way, gate.at - from) > 0 && first && glm::distance(first.point, at) < Thick)
-            return {mark->Standing(), "SHOOT THROUGH " + mark->label, gate.color};
-    }
-    return gate;
-}
+Goal NextInGauntlet(Vec3 from) { return PastBarrier(from, WayForward("CampaignFusionCore", "FUSION CORE GATE"), 25); }
 
 Goal NextInHive(Vec3 from)
 {
