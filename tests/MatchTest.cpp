@@ -317,9 +317,8 @@ TEST_F(Match, WhoeverMakesUpDoorsKeepsNobodyFromTheNextLevel)
         game->Session.Received(client, message.Bytes());
     }
     bool isOrdered = false;
-    partner.session.Received.Add([&](uint64_t, std::span<const std::byte> data) {
-        isOrdered |= data[0] == static_cast<std::byte>(Msg::SectorWarp);
-    });
+    partner.session.Received.Add(
+        [&](uint64_t, std::span<const std::byte> data) { isOrdered |= data[0] == static_cast<std::byte>(Msg::SectorWarp); });
     Gameplay::CampaignRunState::EnterLevel("CampaignFacility");
     EXPECT_TRUE(Until({&partner}, [&] { return isOrdered; }));
 }

@@ -31,6 +31,7 @@ struct InRealTime : Component {
 
 struct Together : Match {
     const char *port = std::getenv("KORVANE_PORT"), *planet = std::getenv("KORVANE_PLANET");
+    const std::string_view begins = std::getenv("KORVANE_BEGINS") ? std::getenv("KORVANE_BEGINS") : "";
     const int number = planet ? std::atoi(planet) : 7;
     const bool hosts = std::getenv("KORVANE_HOSTS") != nullptr;
     const char* name = hosts ? "host" : "guest";
@@ -105,19 +106,32 @@ struct Together : Match {
         }
         Arrive();
     }
+    bool IsMine(int part) const { return (part % 2 == 0) == hosts; }
+    /// As if all before it were done.
+    void BeginInHive()
+    {
+        ++level;
+        if (hosts) {
+            CampaignRunState& run = Run();
+            run.defeatedBosses = {"FACILITY_CPU", "FUSION_BOSS"};
+            run.anchorKeysHeld = {0, 1, 2};
+            run.pendingSpawnId = "from_vault_deep";
+            CampaignRunState::EnterLevel("CampaignHive");
+        }
+        Arrive();
+    }
+
+    void WinFacility();
+    void TakeVaultKeys();
+    void KillMother();
+    void BringDownSpire();
 };
 
-} // namespace
-
-TEST_F(Together, DISABLED_TwoWinASector)
+/// Three keycards and the core.
+void Together::WinFacility()
 {
-    Meet({.mode = MatchMode::CoopCampaign});
-    Arrive();
-    Leave("CampaignFacility", hosts);
-
-    const auto mine = [&](int part) { return (part % 2 == 0) == hosts; };
     for (const Ref<FacilityKeycard>& card : std::vector(FacilityKeycard::Active))
-        if (card && mine(static_cast<int>(card->color)))
+        if (card && IsMine(static_cast<int>(card->color)))
             Attempt(card->Label(), [&] { return !card || VaultPilot(play).TakeKey(card); });
     Reach("all keycards", [&] { return !FacilityKeycard::Wanted(); });
     Vec3 entrance;
@@ -131,20 +145,23 @@ TEST_F(Together, DISABLED_TwoWinASector)
         if (pilot.Fly(WayToCore(), 5, 600))
             pilot.ShootOut(FindFirst<ReactorCore>(), Voxels::VoxelType::DataCore, 90);
     Reach("the facility's core", isDown);
-    Leave("CampaignGauntlet", !hosts);
-    Leave("CampaignFusionCore", hosts);
+}
 
+void Together::TakeVaultKeys()
+{
     if (hosts)
         Attempt("the warden", [&] { return FusionCoreBoss::Alive.empty() || VaultPilot(play).KillWarden(); });
     for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
-        if (key && mine(key->keyIndex))
+        if (key && IsMine(key->keyIndex))
             Attempt(key->Label(), [&] { return !key || VaultPilot(play).TakeKey(key); });
     Reach("the warden and three keys", [&] {
         const auto& run = Run(); // whoever has a key and passes a clamp sets it
         return run.defeatedBosses.contains("FUSION_BOSS") && run.anchorKeysHeld.size() + run.anchorKeysSeated.size() == 3;
     });
-    Leave("CampaignHive", !hosts);
+}
 
+void Together::KillMother()
+{
     const Vec3 chamber = Monuments::HivePlan(1).chamber;
     ScriptedPilot hunter(play, *game->LocalShip());
     const std::vector<ScriptedPilot::Stop> down{{{0, 46, -6}, 8},   {{0, 42, 14}, 8},  {{16, 33, 32}, 8}, {{2, 26, 52}, 8},
@@ -157,8 +174,10 @@ TEST_F(Together, DISABLED_TwoWinASector)
     Reach("the hive mother", isDead);
     Attempt("her key", [&] { return AnchorKey::Active.empty() || VaultPilot(play).TakeKey(AnchorKey::Active.front()); });
     Reach("her key", [&] { return Run().TookAnchorKey(3); });
-    Leave("CampaignFusionCore", hosts);
+}
 
+void Together::BringDownSpire()
+{
     Attempt("the clamps", [&] { return ClampsIntact() == 0 || (VaultPilot(play).CutClamp() && ClampsIntact() == 0); });
     Reach("the clamps", [&] { return ClampsIntact() == 0; });
     using Phase = MissionController::Phase;
@@ -166,6 +185,27 @@ TEST_F(Together, DISABLED_TwoWinASector)
           [] { return !MissionController::Current() || MissionController::Current()->CurrentPhase != Phase::Breach; });
     VaultPilot(play).Escape();
     Reach("the hub", [&] { return Run().completedSectors.contains(1) && Scenes::Active() == "CampaignHub"; });
+}
+
+} // namespace
+
+TEST_F(Together, DISABLED_TwoWinASector)
+{
+    Meet({.mode = MatchMode::CoopCampaign});
+    Arrive();
+    if (begins == "hive") {
+        BeginInHive();
+    } else {
+        Leave("CampaignFacility", hosts);
+        WinFacility();
+        Leave("CampaignGauntlet", !hosts);
+        Leave("CampaignFusionCore", hosts);
+        TakeVaultKeys();
+        Leave("CampaignHive", !hosts);
+    }
+    KillMother();
+    Leave("CampaignFusionCore", hosts);
+    BringDownSpire();
     EXPECT_EQ(Run().highestUnlockedSector, 2);
     play.Seconds(5); // the other one gets there, too
 }
