@@ -6,6 +6,7 @@
 #include "game/match/RemotePilot.h"
 #include "game/match/VoiceChat.h"
 #include "game/voxels/VoxelWorld.h"
+#include "game/weapons/BoltProjectile.h"
 #include "tests/MatchRoom.h"
 
 #include <random>
@@ -136,6 +137,16 @@ TEST_F(HostileMatch, AGuestHarmsNoMachineAndSpeaksForNobodyElse)
                ++thrown % 100 == 0; // or none would be left
     });
     ExpectSaneLevel();
+    for (int shot = 0; shot < 3000; ++shot)
+        game->Session.Received(enemy.client, Begin(Msg::Fire, 0)
+                                                 .Put(static_cast<uint8_t>(FireKind::Bolt))
+                                                 .Put(here.position)
+                                                 .Put(Up)
+                                                 .Put(1.0f)
+                                                 .Put(false)
+                                                 .Put(uint8_t{1})
+                                                 .Bytes());
+    EXPECT_LT(FindAll<Weapons::BoltProjectile>().size(), 2000) << "or he would fill this machine's memory";
     ASSERT_EQ(game->Pilots.size(), 3) << "or this machine stood still for so long that the link gave up";
     EXPECT_LT(glm::distance(honest.avatar->Pose().Position(), here.position), 1);
 }

@@ -26,6 +26,7 @@ using FX::FxSystem, FX::KorvaneMaterials::Shared;
 namespace {
 
 constexpr int MaxActiveLights = 10;
+constexpr size_t MostInAir = 2000; // no level's enemies fire so many, but a match's host may say anything
 constexpr int MaxWallCarvesPerFrame = 2;
 constexpr float LifeSeconds = 3.5f;
 constexpr float BiteMin = 0.24f, BiteMax = 0.664f;    // metres
@@ -75,7 +76,13 @@ EnemyBolt& EnemyBolt::Idle()
     }
     std::erase(Pool, nullptr);
     const auto idle = std::ranges::find_if(Pool, [](const Ref<EnemyBolt>& bolt) { return !bolt->active; });
-    return idle != Pool.end() ? **idle : Create();
+    if (idle != Pool.end())
+        return **idle;
+    if (Pool.size() < MostInAir)
+        return Create();
+    std::ranges::rotate(Pool, Pool.begin() + 1);
+    Pool.back()->Deactivate();
+    return *Pool.back();
 }
 
 EnemyBolt& EnemyBolt::Create()

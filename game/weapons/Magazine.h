@@ -2,6 +2,7 @@
 #include "engine/core/SceneObject.h"
 #include "game/common/Korvane.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace Korvane::Weapons {
@@ -13,10 +14,16 @@ public:
 
     Projectile& Next(SceneObject& parent, int hitMask)
     {
+        constexpr size_t Most = 1000; // three partners fire no faster, but a stranger's machine may say anything
         for (const Ref<Projectile>& shot : shots)
             if (shot && !shot->Active())
                 return *shot;
-        shots.push_back(Projectile::Create(parent, profile, hitMask));
+        if (shots.size() < Most) {
+            shots.push_back(Projectile::Create(parent, profile, hitMask));
+        } else {
+            std::ranges::rotate(shots, shots.begin() + 1);
+            shots.back()->Cancel();
+        }
         return *shots.back();
     }
     void CancelAll()
