@@ -15,6 +15,7 @@
 #include "game/pilot/PlayerVitals.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/run/CampaignRunState.h"
+#include "game/run/StoredRun.h"
 #include "game/voxels/VoxelWorld.h"
 #include "game/weapons/LaserWeapon.h"
 #include "tests/MatchRoom.h"
@@ -206,10 +207,14 @@ TEST_F(Match, ACampaignTogetherIsTheSameForAllAndLeavesOnesOwnAsItWas)
     auto& run = CampaignRunState::Ensure();
     uint64_t cells = 0;
     for (const char* mine : {"one boss of mine", "another one"}) {
-        run.defeatedBosses = {mine};
         run.StartPlanet(run.generatedPlanet + 7);
         run.defeatedBosses = {mine};
-        const int seed = run.RunSeed(), planet = run.generatedPlanet;
+        run.keycards = {Gameplay::KeycardColor::Gold}; // in a match this card waits to be taken
+        CampaignRunState::EnterHub();
+        play.Frames(3);
+        FindFirst<Gameplay::PlayerVitals>()->TakeDamage(160, Zero);
+        play.Frames(2);
+        const std::string own = Gameplay::StoredRun::Write(run);
         HostRoom();
         Guest partner;
         ASSERT_TRUE(Join(partner));
@@ -238,11 +243,9 @@ TEST_F(Match, ACampaignTogetherIsTheSameForAllAndLeavesOnesOwnAsItWas)
         run.defeatedBosses.insert("one of ours");
 
         game->Leave("");
-        play.Frames(2);
+        play.Frames(3);
         EXPECT_FALSE(MatchInfo::Current().active);
-        EXPECT_EQ(run.runSeed, seed);
-        EXPECT_EQ(run.generatedPlanet, planet);
-        EXPECT_EQ(run.defeatedBosses, decltype(run.defeatedBosses){mine});
+        EXPECT_EQ(Gameplay::StoredRun::Write(run), own);
     }
 }
 
