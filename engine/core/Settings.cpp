@@ -49,7 +49,7 @@ std::string trouble; ///< why nothing could be stored lately, as the log tells i
 
 std::future<Changes> storing; ///< answers with what could not be stored. Last here, so that the rest outlives it
 
-// Milliseconds for another running copy to finish writing: while the game starts, and while it is played.
+// Milliseconds for another running copy to finish writing: where nobody waits or the game only starts, and while it is played.
 constexpr int LongestWait = 2000, LongestHitch = 250;
 
 struct Failure : std::runtime_error {
@@ -135,7 +135,6 @@ void OpenBase(const std::string& path)
     if (Step(check) && TextOf(check, 0) != "ok")
         throw Failure(base, SQLITE_CORRUPT);
     known = values = Read(base);
-    sqlite3_busy_timeout(base, LongestHitch);
 }
 
 /// On a full disk, or in a folder that belongs to someone else, a file can only be read as it lies there.
@@ -153,10 +152,11 @@ void ReadOnly(const std::string& path)
 }
 
 /// Answers with what waits for the next time.
-Changes Store(Changes what)
+Changes Store(Changes what, When when)
 {
     if (!store || what.values.empty())
         return {};
+    sqlite3_busy_timeout(store.get(), when == When::Soon ? LongestWait : LongestHitch);
     std::string why;
     try {
         Run(store.get(), "PRAGMA journal_mode=WAL; BEGIN IMMEDIATE;"
@@ -189,10 +189,10 @@ Changes Store(Changes what)
 void StoreChanges(When when)
 {
     const auto policy = when == When::Soon ? std::launch::async | std::launch::deferred : std::launch::deferred;
-    storing = std::async(policy, [earlier = std::move(storing), what = std::exchange(changes, {})]() mutable {
+    storing = std::async(policy, [earlier = std::move(storing), what = std::exchange(changes, {}), when]() mutable {
         if (earlier.valid())
             what.Add(earlier.get());
-        return Store(std::move(what));
+        return Store(std::move(what), when);
     });
     if (when == When::Now)
         Finish();
