@@ -123,6 +123,29 @@ TEST(Cockpit, LabelsMakeRoomForEachOther)
     EXPECT_EQ(place({500, -50}), 56); // above is no room
 }
 
+TEST(Cockpit, TellsOfTheKeysBeforeTheClampsThatTheyOpen)
+{
+    Play play(true);
+    Scenes::Load("CampaignFusionCore");
+    play.Frames(3);
+    auto& run = *CampaignRunState::Instance();
+    FusionCoreSever& sever = *FusionCoreSever::Current;
+    const auto task = [&] {
+        play.Frames(3);
+        return CockpitHud::SpireTask(sever, "CORE");
+    };
+    EXPECT_EQ(task(), "FIND ANCHOR KEYS (0/4) TO UNLOCK THE CLAMPS");
+    run.anchorKeysHeld = {2};
+    EXPECT_EQ(task(), "ATTACH ANCHOR KEYS TO THE CLAMPS (0/4)");
+    run.anchorKeysHeld.clear();
+    run.anchorKeysSeated = {2};
+    run.anchorSocketsLocked = {0};
+    EXPECT_EQ(task(), "SEVER ANCHOR CLAMPS (0/4) TO DROP CORE");
+    sever.CutClamp(0);
+    play.Seconds(1);
+    EXPECT_EQ(task(), "FIND ANCHOR KEYS (1/4) TO UNLOCK THE CLAMPS");
+}
+
 /// Any key fits any clamp: the key whose number a clamp bears may still lie about.
 TEST(Cockpit, LeadsToEveryAnchorKeyThatIsStillMissing)
 {

@@ -22,6 +22,7 @@ class LaserWeapon;
 namespace Korvane::Gameplay {
 
 class DamageFx;
+class FusionCoreSever;
 class MissionController;
 class NavRadar;
 class PlayerVitals;
@@ -44,6 +45,8 @@ public:
     static std::string FormatTime(float seconds);
     static std::string Sector();                   ///< what the pilot calls this level
     static std::string RestartHint(bool complete); ///< what the keys do now that the level is over
+    /// What the pilot does next to bring the core down.
+    static std::string SpireTask(const FusionCoreSever& sever, const std::string& core);
 
     /// Moves a label up or down to where none stands and it `isReadable`, and remembers it.
     static Vec2 DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 least, float top, float bottom,

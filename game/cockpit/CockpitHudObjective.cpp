@@ -1,6 +1,8 @@
 #include "game/cockpit/CockpitHud.h"
 
 #include "engine/core/Time.h"
+#include "game/campaign/AnchorKey.h"
+#include "game/campaign/AnchorSocket.h"
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/FacilityKeycard.h"
@@ -54,6 +56,21 @@ void CockpitHud::DrawObjective(const MissionController* mission)
     DrawCampaignBannerAndBoss(top, mission && mission->CurrentPhase == Phase::Escape);
 }
 
+/// A clamp that is locked can't be cut until a key sits in it.
+std::string CockpitHud::SpireTask(const FusionCoreSever& sever, const std::string& core)
+{
+    const auto locked =
+        std::ranges::count_if(AnchorSocket::All, [](const Ref<AnchorSocket>& socket) { return socket && !socket->Unlocked; });
+    const std::string set = fmt::format("({}/{})", AnchorKey::Count - locked, AnchorKey::Count);
+    const auto* run = CampaignRunState::Instance();
+    if (locked > 0 && run && !run->anchorKeysHeld.empty())
+        return "ATTACH ANCHOR KEYS TO THE CLAMPS " + set;
+    if (locked > 0 && sever.ClampsIntact() <= locked)
+        return "FIND ANCHOR KEYS " + set + " TO UNLOCK THE CLAMPS";
+    return fmt::format("SEVER ANCHOR CLAMPS ({}/{}) TO DROP {}", sever.ClampsTotal() - sever.ClampsIntact(), sever.ClampsTotal(),
+                       core);
+}
+
 void CockpitHud::DrawBreach(const MissionController& mission, Vec2 top)
 {
     const auto* sever = FusionCoreSever::Current.Get();
@@ -66,10 +83,7 @@ void CockpitHud::DrawBreach(const MissionController& mission, Vec2 top)
                              city->DomeNodesTotal() - city->DomeNodesRemaining(), city->DomeNodesTotal()),
                  19, Canvas::Gold);
     else if (sever && sever->ClampsTotal() > 0)
-        SayAtTop(top,
-                 fmt::format("OBJECTIVE  ·  SEVER ANCHOR CLAMPS ({}/{}) TO DROP {}", sever->ClampsTotal() - sever->ClampsIntact(),
-                             sever->ClampsTotal(), mission.ObjectiveName()),
-                 19, Canvas::Gold);
+        SayAtTop(top, "OBJECTIVE  ·  " + SpireTask(*sever, mission.ObjectiveName()), 19, Canvas::Gold);
     else if (const auto* key = FacilityKeycard::Wanted())
         SayAtTop(top, "OBJECTIVE  ·  FIND THE " + key->Label(), 19, key->KeyColor());
     else if (const Goal first = city ? Guide::Next(cam->Pose().Position()) : Goal{})
