@@ -121,6 +121,9 @@ TEST(Cockpit, LabelsMakeRoomForEachOther)
     EXPECT_EQ(place({900, 300}), 300);
     EXPECT_EQ(place({500, -50}), 28);
     EXPECT_EQ(place({500, -50}), 56); // above is no room
+
+    const auto besideMark = [](Vec2 at) { return std::abs(at.y - 500) > 20; };
+    EXPECT_EQ(CockpitHud::DeOverlapLabel({500, 500}, slots, {220, 28}, 28, 692, besideMark).y, 472);
 }
 
 TEST(Cockpit, TellsOfTheKeysBeforeTheClampsThatTheyOpen)
@@ -144,6 +147,25 @@ TEST(Cockpit, TellsOfTheKeysBeforeTheClampsThatTheyOpen)
     sever.CutClamp(0);
     play.Seconds(1);
     EXPECT_EQ(task(), "FIND ANCHOR KEYS (1/4) TO UNLOCK THE CLAMPS");
+}
+
+TEST(Cockpit, SmallWindowsNameOnlyWhereToGoFirst)
+{
+    const auto namesAtTheEntrance = [](int width, int height) {
+        Play play(true, 1.0f / 64, width, height);
+        Scenes::Load("CampaignFusionCore");
+        play.Frames(3);
+        const auto& cockpit = *FindFirst<CockpitHud>();
+        for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
+            key->Object().DestroyNow();
+        SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
+        for (int i = 0; i < 3; ++i)
+            AnchorKey::Spawn(root, i, "ANCHOR KEY", cockpit.Pose().PointToWorld({4.0f * i - 4, 6, 30}));
+        play.Frames(2);
+        EXPECT_GE(cockpit.Waypoints().size(), 3u);
+        return cockpit.PlacedWaypointLabels().size();
+    };
+    EXPECT_LT(namesAtTheEntrance(640, 360), namesAtTheEntrance(1280, 720));
 }
 
 /// Any key fits any clamp: the key whose number a clamp bears may still lie about.
@@ -217,7 +239,7 @@ TEST(Cockpit, NamesThatMakeRoomForEachOtherSlipBehindNoPanel)
             for (int i = 0; i < 3; ++i)
                 AnchorKey::Spawn(root, i, "ANCHOR KEY", cockpit.Pose().PointToWorld({30.0f * way + Vec2{0, 1.5f * i}, 30}));
             play.Frames(2);
-            EXPECT_GE(cockpit.PlacedWaypointLabels().size(), 3u);
+            EXPECT_FALSE(cockpit.PlacedWaypointLabels().empty());
             for (const Vec2 at : cockpit.PlacedWaypointLabels()) {
                 const Vec2 label = glm::abs(at - window.middle);
                 EXPECT_FALSE(label.x > window.panel.x && label.y < window.panel.y)

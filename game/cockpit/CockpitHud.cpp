@@ -90,6 +90,7 @@ void CockpitHud::Compose()
         const bool map = Focus::Has(Focus::Map); // it shows marks in its own way, and the craft where the crosshair would be
         if (!map) {
             DrawScanMarkers();
+            SayNames();
             DrawLock();
             DrawAim();
         }

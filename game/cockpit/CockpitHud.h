@@ -104,12 +104,18 @@ private:
     void DrawHits(ShipSchematic::View view, Vec2 at);
 
     // Marks in the world
+    struct Name {
+        Vec2 at; ///< pixels where it would stand if nothing else did
+        std::string text;
+        Color ink;
+        bool isDistance = false; ///< alone, and left out where it has no room
+    };
     void DrawTunnelMouths();
     void DrawWaypoints(const MissionController* mission);
     void Lead(Vec3 world, const std::string& label, Color col, float strength = 1);
     void DrawWaypoint(Vec3 world, const std::string& label, Color col, float strength = 1);
     void NameMark(Vec2 mark, float half, const std::string& label, float distance, Color ink);
-    void SayLabel(Vec2 at, const std::string& text, Color ink);
+    void SayNames();
     Vec2 ClearOfDisplays(Vec2 label, float halfWidth) const;
     void DrawScanMarkers();
     float ScanAlpha(const ScanTarget& target) const;
@@ -135,7 +141,9 @@ private:
     Ref<ScannerPing> scanner;
 
     float fps = 0, startTime = 0;
-    float u = 1; ///< pixels for a unit of marks and texts in the world; a screen of 1080 lines has as many
+    float u = 1;             ///< pixels for a unit of marks and texts in the world; a screen of 1080 lines has as many
+    std::vector<Name> names; ///< of this frame's marks
+    std::vector<Vec2> marks; ///< pixels that no name may cover: this frame's diamonds, arrows and distances
     std::vector<Vec2> placedWaypointLabels;
     std::vector<Vec3> waypoints;
     Rect help{};        ///< pixels that the help lines took in the last frame

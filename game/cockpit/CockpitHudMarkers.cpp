@@ -24,6 +24,13 @@ using Phase = MissionController::Phase;
 /// What stands there is the same thing, though each may mark another point of it.
 bool SamePlace(Vec3 a, Vec3 b) { return glm::distance(a, b) < 3; }
 
+constexpr float NameSize = 15;
+
+std::string WithDistance(const std::string& name, float metres)
+{
+    return fmt::format("{}{}{:.0f} m", name, name.empty() ? "" : "  ", metres);
+}
+
 } // namespace
 
 /// A faint ellipse round each way that leads on, so that a pilot finds it against dark rock.
@@ -61,6 +68,8 @@ void CockpitHud::DrawWaypoints(const MissionController* mission)
     constexpr float Later = 0.6f; // what can wait is fainter, so that one sees where to go first
     placedWaypointLabels.clear();
     waypoints.clear();
+    names.clear();
+    marks.clear();
     const Goal goal = Guide::Next(cam->Pose().Position());
     if (goal) {
         Lead(goal.at, goal.label, goal.color);
@@ -85,11 +94,12 @@ Vec2 CockpitHud::DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 lea
             return apart.x < least.x && apart.y < least.y;
         });
     };
+    const auto fits = [&](Vec2 point) { return isFree(point) && (!isReadable || isReadable(point)); };
     const Vec2 found = at(desired.y);
-    for (int i = 1; i <= 6 && !isFree(found); ++i)
+    for (int i = 1; i <= 6 && !fits(found); ++i)
         for (const float side : {-1.0f, 1.0f}) {
             const Vec2 other = at(found.y + least.y * side * static_cast<float>(i));
-            if (!isFree(other) || (isReadable && !isReadable(other)))
+            if (!fits(other))
                 continue;
             slots.push_back(other);
             return other;
@@ -146,25 +156,41 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
     return label;
 }
 
-void CockpitHud::SayLabel(Vec2 at, const std::string& text, Color ink)
+/// Only once all marks are known, so that no name covers one.
+void CockpitHud::SayNames()
 {
-    constexpr float Size = 15;
-    const float halfWidth = HoloCanvas::Measure(text, Size * u) / 2;
-    const Vec2 least{std::max(halfWidth + 110 * u, 220 * u), 28 * u};
-    const auto isReadable = [&](Vec2 label) { return glm::distance(ClearOfDisplays(label, halfWidth), label) < 1; };
-    const Vec2 label =
-        DeOverlapLabel(ClearOfDisplays(at, halfWidth), placedWaypointLabels, least, 28 * u, holo->Height() - 28 * u, isReadable);
-    Say(label, text, Size, ink);
+    for (const Name& name : names) {
+        const float halfWidth = HoloCanvas::Measure(name.text, NameSize * u) / 2;
+        const Vec2 least{std::max(halfWidth + 110 * u, 220 * u), 28 * u}, fromMark{halfWidth + 20 * u, 20 * u};
+        const auto isReadable = [&](Vec2 label) {
+            return glm::distance(ClearOfDisplays(label, halfWidth), label) < 1 && std::ranges::none_of(marks, [&](Vec2 mark) {
+                       return glm::all(glm::lessThan(glm::abs(label - mark), fromMark));
+                   });
+        };
+        const Vec2 wanted = ClearOfDisplays(name.at, halfWidth);
+        const Vec2 label = DeOverlapLabel(wanted, placedWaypointLabels, least, 28 * u, holo->Height() - 28 * u, isReadable);
+        if (name.isDistance && label != wanted) // elsewhere nobody would know whose it is
+            placedWaypointLabels.pop_back();
+        else
+            Say(label, name.text, NameSize, name.ink);
+    }
 }
 
 /// The name above and the distance below it. Behind a display both go where they can be read.
 void CockpitHud::NameMark(Vec2 mark, float half, const std::string& label, float distance, Color ink)
 {
     const Vec2 above = mark - Vec2{0, half}, below = mark + Vec2{0, half};
-    if (ClearOfDisplays(above, HoloCanvas::Measure(label, 15 * u) / 2) != above || ClearOfDisplays(below, 0) != below)
-        return SayLabel(above, fmt::format("{}  {:.0f} m", label, distance), ink);
-    SayLabel(above, label, ink);
-    Say(below, fmt::format("{:.0f} m", distance), 15, ink);
+    if (label.empty()) {
+        names.push_back({below, WithDistance("", distance), ink, true});
+        return;
+    }
+    if (ClearOfDisplays(above, HoloCanvas::Measure(label, NameSize * u) / 2) != above || ClearOfDisplays(below, 0) != below) {
+        names.push_back({above, WithDistance(label, distance), ink});
+        return;
+    }
+    names.push_back({above, label, ink});
+    Say(below, WithDistance("", distance), NameSize, ink);
+    marks.push_back(below);
 }
 
 void CockpitHud::Lead(Vec3 world, const std::string& label, Color col, float strength)
@@ -181,6 +207,8 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, f
     const float pulse = 0.8f * strength * (0.85f + 0.15f * std::sin(4 * Time::Now()));
     const float stroke = std::max(1.3f * u, 1.0f);
     const Vec2 centre = holo->Centre();
+    constexpr float RoomForAll = 1500; // in smaller windows names would crowd each other, so what can wait has none
+    const std::string name = strength < 1 && width < RoomForAll * u ? std::string() : label;
     Vec2 at;
     float depth;
     const bool ahead = Project(world, at, depth);
@@ -196,7 +224,8 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, f
         const Vec2 corners[] = {{0, -half}, {half, 0}, {0, half}, {-half, 0}};
         for (int i = 0; i < 4; ++i)
             holo->LinePx(at + corners[i], at + corners[(i + 1) % 4], stroke, ink);
-        return NameMark(at, 30 * u, label, distance, ink);
+        marks.push_back(at);
+        return NameMark(at, 30 * u, name, distance, ink);
     }
 
     // An arrow on an ellipse along the screen's edges.
@@ -217,7 +246,8 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, f
         for (const float side : {-1.0f, 1.0f})
             holo->LinePx(edge + to * (tip - reach) + across * (side * reach), edge + to * tip, 1.2f * stroke, ink);
     const Vec2 back = -44.0f * u * to, beside{back.x, std::copysign(std::max(std::abs(back.y), 28 * u), back.y)}; // not over it
-    SayLabel(edge + beside, fmt::format("{}  {:.0f} m", label, distance), ink);
+    marks.push_back(edge);
+    names.push_back({edge + beside, WithDistance(name, distance), ink, name.empty()});
 }
 
 // ---- What the scanner found ---------------------------------------------------------------------------------------------
