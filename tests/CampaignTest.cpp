@@ -1,6 +1,7 @@
 #include "engine/core/Scenes.h"
 #include "engine/core/Settings.h"
 #include "engine/core/Time.h"
+#include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/DroneWreck.h"
 #include "game/campaign/FacilityKeycard.h"
@@ -287,4 +288,22 @@ TEST_F(Campaign, WeaponsOfALostDroneWaitWhereItFell)
     play.Seconds(MissionController::Current()->EscapeTimeLeft() + 6);
     EXPECT_TRUE(run.OutOfDrones());
     EXPECT_EQ(Scenes::Active(), "CampaignFusionCore") << "nobody is left to wake at the hub";
+}
+
+TEST_F(Campaign, ARebuiltVaultIsEnteredFromTheGauntlet)
+{
+    constexpr const char* Entrance = "from_gauntlet_top";
+    run.StartPlanet(21); // where each seed has its entrance elsewhere
+    run.pendingSpawnId = Entrance;
+    Enter("CampaignFusionCore");
+    const Vec3 before = Pilot().Pose().Position();
+    Pilot().TakeDamage(9999, Zero);
+    play.Seconds(1.1f);
+    play.Hold(Key::F5, 0.1f);
+    Vec3 entrance;
+    Quat ahead;
+    ASSERT_TRUE(CampaignSpawnPoint::TryFind(Entrance, entrance, ahead));
+    EXPECT_GT(glm::distance(entrance, before), 5);
+    EXPECT_LT(glm::distance(entrance, Pilot().Pose().Position()), 1);
+    EXPECT_LT(glm::distance(entrance, run.checkpointPos), 1);
 }

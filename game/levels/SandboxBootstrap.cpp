@@ -131,13 +131,19 @@ void SandboxBootstrap::Arrive(std::string_view spawnId)
     spawnRot = player->Pose().Rotation();
 }
 
+void SandboxBootstrap::ArriveAtEntrance()
+{
+    MovePlayer(Kind().start, LookRotation(Kind().ahead));
+    Arrive("from_gauntlet_top"); // the way into the vault; other levels are entered where they begin
+}
+
 void SandboxBootstrap::PlacePlayer(CampaignRunState& run, std::string_view spawnId)
 {
     run.Active = true;
     if (spawnId != "__checkpoint__" || !run.hasCheckpoint)
         Arrive(spawnId);
     else if (!WakeAtCheckpoint(run))
-        Arrive("from_gauntlet_top"); // the way into the vault; other levels are entered where they begin
+        ArriveAtEntrance();
 
     if (run.hasVitalsSnapshot)
         run.ApplyToPlayer(player.Get());

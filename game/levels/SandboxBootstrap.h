@@ -60,6 +60,7 @@ private:
     void PlacePlayer(Gameplay::CampaignRunState& run, std::string_view spawnId);
     bool WakeAtCheckpoint(Gameplay::CampaignRunState& run);
     void Arrive(std::string_view spawnId);
+    void ArriveAtEntrance();
 
     struct Keys {
         bool f5 = false, r = false, confirm = false, shift = false;

@@ -17,7 +17,6 @@
 #include "game/controls/Pad.h"
 #include "game/enemies/EnemyBolt.h"
 #include "game/flight/FlareLauncher.h"
-#include "game/flight/ShipTrail.h"
 #include "game/monuments/CampaignHubBuilder.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScannerPing.h"
@@ -160,14 +159,12 @@ void SandboxBootstrap::RestartLevel(int newSeed, bool isMission)
 {
     order.seed = newSeed;
     Rebuild();
-    if (IsCampaign())
-        spawnPos = ShipTrail::SafeCheckpoint(spawnPos, entrance);
-    ReturnPlayerIfNeeded(isMission);
-    auto* run = CampaignRunState::Instance();
-    if (IsCampaign() && run) {
-        run->sceneSeeds[SceneName()] = order.seed; // so that coming back shows this level, not the first one
-        run->SaveCheckpoint(SceneName(), spawnPos, spawnRot);
-    }
+    if (!IsCampaign() || !player)
+        return ReturnPlayerIfNeeded(isMission);
+    ArriveAtEntrance();
+    CampaignRunState& run = CampaignRunState::Ensure();
+    run.sceneSeeds[SceneName()] = order.seed; // so that coming back shows this level, not the first one
+    run.SaveCheckpoint(SceneName(), spawnPos, spawnRot);
 }
 
 void SandboxBootstrap::ReturnPlayerIfNeeded(bool force)
