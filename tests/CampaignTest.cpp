@@ -307,3 +307,12 @@ TEST_F(Campaign, ARebuiltVaultIsEnteredFromTheGauntlet)
     EXPECT_LT(glm::distance(entrance, Pilot().Pose().Position()), 1);
     EXPECT_LT(glm::distance(entrance, run.checkpointPos), 1);
 }
+
+TEST_F(Campaign, NobodyIsLostInAGate)
+{
+    Enter("CampaignHub");
+    const int hit = CampaignRunState::LeavingLevel.Add([&] { Pilot().TakeDamage(9999, Zero); });
+    FlyThroughGate("CampaignFacility", -1);
+    CampaignRunState::LeavingLevel.Remove(hit);
+    EXPECT_EQ(run.dronesLost, 0);
+}

@@ -18,7 +18,7 @@ public:
     Vec3 LastHitFrom{0};
     std::vector<HitMark> Hits;
     float DeathTime = -1; ///< unscaled; below 0 while alive
-    bool Spared = false;  ///< the level is won: nothing hurts any more in this life
+    bool Spared = false;  ///< the level is won or left: nothing hurts any more in this life
     Event<> HullHit, Died, Revived;
     inline static Event<PlayerVitals&> DroneLost; ///< before `Died`: what it carried and how many are left changes first
 
