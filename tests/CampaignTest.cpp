@@ -306,6 +306,11 @@ TEST_F(Campaign, ARebuiltVaultIsEnteredFromTheGauntlet)
     EXPECT_GT(glm::distance(entrance, before), 5);
     EXPECT_LT(glm::distance(entrance, Pilot().Pose().Position()), 1);
     EXPECT_LT(glm::distance(entrance, run.checkpointPos), 1);
+
+    run.checkpointPos = Up * 2000.0f; // nothing is open there
+    Pilot().TakeDamage(9999, Zero);
+    play.Hold(Key::R, 0.1f);
+    EXPECT_LT(glm::distance(entrance, Pilot().Pose().Position()), 1);
 }
 
 TEST_F(Campaign, NobodyIsLostInAGate)

@@ -58,7 +58,7 @@ private:
     void TakeOrder();
     void CutScars();
     void PlacePlayer(Gameplay::CampaignRunState& run, std::string_view spawnId);
-    bool WakeAtCheckpoint(Gameplay::CampaignRunState& run);
+    void WakeAtCheckpoint(Gameplay::CampaignRunState& run);
     void Arrive(std::string_view spawnId);
     void ArriveAtEntrance();
 
