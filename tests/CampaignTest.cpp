@@ -293,13 +293,17 @@ TEST_F(Campaign, WeaponsOfALostDroneWaitWhereItFell)
 TEST_F(Campaign, ARebuiltVaultIsEnteredFromTheGauntlet)
 {
     constexpr const char* Entrance = "from_gauntlet_top";
+    constexpr Vec3 Nowhere{0, 2000, 0};
     run.StartPlanet(21); // where each seed has its entrance elsewhere
     run.pendingSpawnId = Entrance;
     Enter("CampaignFusionCore");
     const Vec3 before = Pilot().Pose().Position();
+    run.arsenal.Quad = true;
+    PutAt(Nowhere);
     Pilot().TakeDamage(9999, Zero);
     play.Seconds(1.1f);
     play.Hold(Key::F5, 0.1f);
+    EXPECT_TRUE(run.arsenal.Quad) << "a wreck that rock grew over lies there, too";
     Vec3 entrance;
     Quat ahead;
     ASSERT_TRUE(CampaignSpawnPoint::TryFind(Entrance, entrance, ahead));
@@ -307,7 +311,7 @@ TEST_F(Campaign, ARebuiltVaultIsEnteredFromTheGauntlet)
     EXPECT_LT(glm::distance(entrance, Pilot().Pose().Position()), 1);
     EXPECT_LT(glm::distance(entrance, run.checkpointPos), 1);
 
-    run.checkpointPos = Up * 2000.0f; // nothing is open there
+    run.checkpointPos = Nowhere;
     Pilot().TakeDamage(9999, Zero);
     play.Hold(Key::R, 0.1f);
     EXPECT_LT(glm::distance(entrance, Pilot().Pose().Position()), 1);

@@ -40,6 +40,8 @@ using Voxels::VoxelWorld;
 
 namespace {
 
+constexpr std::string_view VaultEntrance = "from_gauntlet_top"; ///< other levels are entered where they begin
+
 /// An enemy at its post has that place in sight.
 bool IsWatched(Vec3 place)
 {
@@ -134,7 +136,7 @@ void SandboxBootstrap::Arrive(std::string_view spawnId)
 void SandboxBootstrap::ArriveAtEntrance()
 {
     MovePlayer(Kind().start, LookRotation(Kind().ahead));
-    Arrive("from_gauntlet_top"); // the way into the vault; other levels are entered where they begin
+    Arrive(VaultEntrance);
 }
 
 void SandboxBootstrap::PlacePlayer(CampaignRunState& run, std::string_view spawnId)
@@ -198,8 +200,11 @@ void SandboxBootstrap::BuildOrdered()
         VoxelLightVolume::BuildForRoot(*root);
     if (FacilityEmergency::Active())
         root->Add<PowerFluctuations>();
-    if (IsCampaign())
-        WeaponPickup::PlaceCampaignLoot(*root, entrance);
+    if (IsCampaign()) {
+        Vec3 door;
+        Quat ahead;
+        WeaponPickup::PlaceCampaignLoot(*root, CampaignSpawnPoint::TryFind(VaultEntrance, door, ahead) ? door : entrance);
+    }
     if (Kind().juggernaut && !App::IsHeadless() && !MatchInfo::Current().active)
         root->Add<JuggernautDirector>();
 }
