@@ -159,6 +159,8 @@ TEST(Hive, TheMarkerNamesTheSealThatClosesTheWay)
     EXPECT_EQ(PastRubble({0, 0, -15}, mother).label, mother.label) << "still far away";
     EXPECT_EQ(PastRubble({20, 0, 5}, mother).label, mother.label) << "on another way";
     EXPECT_EQ(PastRubble({0, 8, 0}, mother).label, mother.label) << "in plain sight";
+    level.Get<BoxCollider>()->Set({0, 3, 20}, {4, 4, 1});
+    EXPECT_EQ(PastRubble(Zero, mother).label, "SHOOT THROUGH CHITIN SEAL") << "through a first hole";
 }
 
 /// Down the shaft, through the seal, and at its mother until she falls, with nothing but a gamepad; then her key, and the gate
