@@ -63,11 +63,12 @@ Vec3 EscapeRoute::BehindLeastRock(Vec3 from) const
 
 std::pair<float, float> EscapeRoute::Nearest(Vec3 from) const
 {
+    constexpr float Same = 0.1f; // where the way comes by twice, one is on the way on
     const std::vector<Vec3>& points = way.Points();
     float along = 0, least = INFINITY;
     for (size_t i = 0; i + 1 < points.size(); ++i) {
         const float share = NearestAlong(from, points[i], points[i + 1]);
-        if (const float away = glm::distance(from, glm::mix(points[i], points[i + 1], share)); away < least) {
+        if (const float away = glm::distance(from, glm::mix(points[i], points[i + 1], share)); away < least + Same) {
             least = away;
             along = std::lerp(way.To(i), way.To(i + 1), share);
         }
