@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 #include <sqlite3.h>
 #include <sys/resource.h>
+#include <thread>
 
 using namespace Engine;
 namespace fs = std::filesystem;
@@ -209,6 +210,7 @@ TEST_F(SettingsFile, HoldsNobodyUpWhoFlies)
         other.Does("BEGIN IMMEDIATE");
         store(1);
         store(2);
+        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // by then, the first has met the lock
     }
     store(3);
     Settings::SetInt("Volume", 5);

@@ -159,7 +159,9 @@ Changes Store(Changes what, When when)
     sqlite3_busy_timeout(store.get(), when == When::Soon ? LongestWait : LongestHitch);
     std::string why;
     try {
-        Run(store.get(), "PRAGMA journal_mode=WAL; BEGIN IMMEDIATE;"
+        // Never waits. While another copy writes a new file, that file keeps its old kind of journal, which is as safe.
+        sqlite3_exec(store.get(), "PRAGMA journal_mode=WAL", nullptr, nullptr, nullptr);
+        Run(store.get(), "BEGIN IMMEDIATE;"
                          "CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value) WITHOUT ROWID");
         if (!what.counted.empty()) {
             const Value count = Read(store.get())[what.counted];
