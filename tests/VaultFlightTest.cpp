@@ -42,7 +42,8 @@ std::vector<ScriptedPilot::Stop> WayToKey(const VaultBranches::Branch& b)
 TEST(VaultFlight, MarkersLeadFromTheHallToEachKey)
 {
     constexpr int MostBends = 60;
-    constexpr float HallHalf = 88, Beside = 8; // metres; the second from a marked wall's middle to where one flies through
+    constexpr float HallHalf = 88, Ceiling = 165; // metres
+    constexpr float Beside = 8;                   // from a marked wall's middle to where one flies through
     Play play;
     auto& run = CampaignRunState::Ensure();
     run.StartPlanet(7);
@@ -62,7 +63,8 @@ TEST(VaultFlight, MarkersLeadFromTheHallToEachKey)
             for (int bend = 0; bend < MostBends && glm::distance(at, end) > 1; ++bend) {
                 const Vec3 next = Approach::To(*key, at);
                 if (bend == 0 && Physics::Line(at, next, KorvaneLayers::WallMask)) // round what stands in the hall
-                    EXPECT_LT(glm::length(Vec2{next.x, next.z}), HallHalf) << sector << ", " << key->Label();
+                    EXPECT_TRUE(glm::length(Vec2{next.x, next.z}) < HallHalf && next.y < Ceiling)
+                        << sector << ", " << key->Label();
                 else
                     EXPECT_TRUE(!Physics::Line(at, next, KorvaneLayers::WallMask) || breaks(at, next))
                         << sector << ", " << key->Label() << ": rock between " << at.x << ' ' << at.y << ' ' << at.z << " and "

@@ -207,15 +207,25 @@ private:
         }
     }
 
+    /// Where one flies up to that place above the ceiling: by the nearest shaft, or beside the spire where there is none.
+    Vec3 ThroughCeiling(Vec3 place) const
+    {
+        constexpr float BesideSpire = BoreRadius - 2;
+        if (R.waysUp.empty())
+            return Normalised(place * Vec3{1, 0, 1}) * BesideSpire + Up * CeilingY;
+        return std::ranges::min_element(R.waysUp, {},
+                                        [&](const Report::WayUp& shaft) { return glm::distance(shaft.center, place); })
+            ->center;
+    }
+
     /// The vault's rooms are reached from the hall, too.
     void LeadTo(SceneObject& goal, const Branch& b)
     {
-        constexpr float Below = 10, Above = 18; // of the shaft through the ceiling
+        constexpr float Below = 10, Above = 18; // of the ceiling
         std::vector<Vec3> way = b.approach;
-        if (IsFacility(b) && !R.waysUp.empty()) {
-            const auto away = [&](const Report::WayUp& shaft) { return glm::distance(shaft.center, way.front()); };
-            const Vec3 shaft = std::ranges::min_element(R.waysUp, {}, away)->center;
-            way.insert(way.begin(), {shaft + Down * Below, shaft + Up * Above});
+        if (IsFacility(b)) {
+            const Vec3 up = ThroughCeiling(way.front());
+            way.insert(way.begin(), {up + Down * Below, up + Up * Above});
         }
         way.back() = goal.Pose().Position();
         goal.Add<Gameplay::Approach>().way = Gameplay::EscapeRoute(std::move(way));
