@@ -37,6 +37,13 @@ float Brightness(const Picture& picture, Vec2 at)
     return picture.pixels[(static_cast<size_t>(at.y) * picture.size.x + static_cast<size_t>(at.x)) * 4] / 255.0f;
 }
 
+/// Those that the level has, so that a test can lay out its own.
+void TakeKeys()
+{
+    for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
+        key->Object().DestroyNow();
+}
+
 } // namespace
 
 TEST(Cockpit, PanelsAndRadarFloatWhereThePilotExpectsThem)
@@ -156,8 +163,7 @@ TEST(Cockpit, SmallWindowsNameOnlyWhereToGoFirst)
         Scenes::Load("CampaignFusionCore");
         play.Frames(3);
         const auto& cockpit = *FindFirst<CockpitHud>();
-        for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
-            key->Object().DestroyNow();
+        TakeKeys();
         SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
         for (int i = 0; i < 3; ++i)
             AnchorKey::Spawn(root, i, "ANCHOR KEY", cockpit.Pose().PointToWorld({4.0f * i - 4, 6, 30}));
@@ -177,8 +183,7 @@ TEST(Cockpit, LeadsToEveryAnchorKeyThatIsStillMissing)
     auto& run = *CampaignRunState::Instance();
     const auto& cockpit = *FindFirst<CockpitHud>();
     const Vec3 ahead = cockpit.Pose().Position() + 30.0f * cockpit.Pose().Forward();
-    for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
-        key->Object().DestroyNow();
+    TakeKeys();
     SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
     for (int i = 0; i < 3; ++i)
         AnchorKey::Spawn(root, i, "ANCHOR KEY", ahead + Vec3{8.0f * static_cast<float>(i), 0, 0});
@@ -203,8 +208,7 @@ TEST(Cockpit, NamesWhatLiesBehindADisplayBesideIt)
     Scenes::Load("CampaignFusionCore");
     play.Frames(3);
     const auto& cockpit = *FindFirst<CockpitHud>();
-    for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
-        key->Object().DestroyNow();
+    TakeKeys();
     SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
     for (const Vec3 way : {Vec3{0.95f, 0, 1}, {-0.95f, 0.1f, 1}, {0, -0.5f, 1}, {0.1f, -1, -1}, {-1, 0, 0}}) {
         AnchorKey::Spawn(root, 0, "ANCHOR KEY", cockpit.Pose().PointToWorld(30.0f * way));
@@ -229,11 +233,7 @@ TEST(Cockpit, NamesThatMakeRoomForEachOtherSlipBehindNoPanel)
         Scenes::Load("CampaignFusionCore");
         play.Frames(3);
         const auto& cockpit = *FindFirst<CockpitHud>();
-        const auto takeKeys = [] {
-            for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
-                key->Object().DestroyNow();
-        };
-        takeKeys();
+        TakeKeys();
         SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
         for (const Vec2 way : {Vec2{-0.95f, -0.35f}, {-0.95f, 0.3f}, {0.95f, -0.25f}, {0.95f, 0.35f}, {0, -0.6f}}) {
             for (int i = 0; i < 3; ++i)
@@ -246,7 +246,7 @@ TEST(Cockpit, NamesThatMakeRoomForEachOtherSlipBehindNoPanel)
                     << way.x << ", " << way.y << ": " << at.x << ", " << at.y;
                 EXPECT_LT(label.x, window.most) << way.x << ", " << way.y;
             }
-            takeKeys();
+            TakeKeys();
         }
     }
 }

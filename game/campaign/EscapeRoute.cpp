@@ -1,5 +1,6 @@
 #include "game/campaign/EscapeRoute.h"
 
+#include "engine/core/Time.h"
 #include "engine/physics/Queries.h"
 #include "game/common/KorvaneLayers.h"
 
@@ -32,6 +33,16 @@ Vec3 EscapeRoute::Target(Vec3 from) const
 {
     const std::optional<Vec3> ahead = Ahead(from);
     return ahead ? *ahead : BehindLeastRock(from);
+}
+
+Vec3 EscapeRoute::Next(Vec3 from) const
+{
+    constexpr float LookSeconds = 0.15f;
+    if (Time::Now() >= nextLook) {
+        nextLook = Time::Now() + LookSeconds;
+        next = Target(from);
+    }
+    return next;
 }
 
 std::optional<Vec3> EscapeRoute::Ahead(Vec3 from) const

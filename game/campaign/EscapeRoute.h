@@ -17,6 +17,7 @@ public:
     /// The farthest point of it to which one can fly straight. Who sees none is led to where it passes
     /// nearest, with the least rock between.
     Vec3 Target(Vec3 from) const;
+    Vec3 Next(Vec3 from) const;                 ///< that point, looked for a few times a second: it takes long
     std::optional<Vec3> Ahead(Vec3 from) const; ///< none for who neither sees it nor is on it
 
 private:
@@ -24,6 +25,8 @@ private:
     std::pair<float, float> Nearest(Vec3 from) const; ///< how far along that is, and how far away
 
     Way way;
+    mutable Vec3 next{0};
+    mutable float nextLook = 0;
 };
 
 } // namespace Korvane::Gameplay

@@ -106,10 +106,10 @@ Goal ToGauntlet() { return HasBeaten("FACILITY_CPU") ? WayForward("CampaignGaunt
 Goal OnTheWay(const Component& guide, Vec3 from, const Goal& goal)
 {
     constexpr float There = 8, InReach = 20; // a cage may stand round it
-    auto* approach = guide.Object().Get<Approach>();
+    const auto* approach = guide.Object().Get<Approach>();
     if (!approach)
         return goal;
-    const Vec3 next = approach->Next(from);
+    const Vec3 next = approach->way.Next(from); // who has lost the way is led back to where it passes nearest
     return {glm::distance(next, goal.at) < There ? goal.at : next,
             (glm::distance(from, goal.at) < InReach ? "" : "WAY TO ") + goal.label, goal.color};
 }

@@ -105,16 +105,6 @@ void MissionController::OnReactorDestroyed()
     Sandbox::TrailBeacon::Reverse = true;
     BeginAlarm();
     EscapeBegan();
-    LookForWay();
-}
-
-void MissionController::LookForWay()
-{
-    constexpr float LookSeconds = 0.15f;
-    if (escapeRoute.IsEmpty() || Time::Now() < nextLook)
-        return;
-    nextLook = Time::Now() + LookSeconds;
-    waypoint = escapeRoute.Target(vitals ? vitals->Pose().Position() : escapeRoute.Start());
 }
 
 void MissionController::Update()
@@ -122,7 +112,6 @@ void MissionController::Update()
     if (CurrentPhase != Phase::Escape)
         return;
     PulseAlarm();
-    LookForWay();
     if (escapeSeconds <= 0)
         return;
     Rumble();
@@ -239,15 +228,16 @@ Vec3 MissionController::ObjectivePosition() const
 {
     if (CurrentPhase == Phase::Breach && reactor)
         return reactor->Center();
-    if (CurrentPhase == Phase::Escape && !escapeRoute.IsEmpty())
-        return waypoint;
+    if (CurrentPhase == Phase::Escape)
+        return WayOut();
     return portal ? portal->Pose().Position() : Zero;
 }
 
-Vec3 MissionController::WayOut()
+Vec3 MissionController::WayOut() const
 {
-    LookForWay();
-    return !escapeRoute.IsEmpty() ? waypoint : portal ? portal->Pose().Position() : Zero;
+    if (!escapeRoute.IsEmpty())
+        return escapeRoute.Next(vitals ? vitals->Pose().Position() : escapeRoute.Start());
+    return portal ? portal->Pose().Position() : Zero;
 }
 
 std::string MissionController::ObjectiveName() const { return reactor ? reactor->Label() : "REACTOR CORE"; }

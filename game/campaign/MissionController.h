@@ -48,7 +48,7 @@ public:
     float EscapeTimeLeft() const;
     float RunTime() const;
     Vec3 ObjectivePosition() const;
-    Vec3 WayOut(); ///< where the pilot flies next who wants to leave, also before the escape begins
+    Vec3 WayOut() const; ///< where the pilot flies next who wants to leave, also before the escape begins
     std::string ObjectiveName() const;
     std::string ObjectiveLabel() const;
 
@@ -62,7 +62,6 @@ protected:
 
 private:
     void OnReactorDestroyed();
-    void LookForWay();
     void OnPlayerDied();
     void LoseSignal();
     Routine WakeAtHub();
@@ -84,10 +83,10 @@ private:
     Ref<AudioSource> klaxon;
     Facility::AlarmLamps alarmLights;
     EscapeRoute escapeRoute;
-    Vec3 chamberDoor{0}, waypoint{0};
+    Vec3 chamberDoor{0};
     bool hasDoor = false, ambientSaved = false;
     Surroundings ambient;
-    float startTime = 0, endTime = 0, escapeSeconds = 0, escapeDeadline = 0, nextRumble = 0, nextLook = 0;
+    float startTime = 0, endTime = 0, escapeSeconds = 0, escapeDeadline = 0, nextRumble = 0;
 };
 
 } // namespace Korvane::Gameplay
