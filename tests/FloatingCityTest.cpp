@@ -2,6 +2,7 @@
 #include "engine/core/Scenes.h"
 #include "engine/render/FrameDescription.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/campaign/Airways.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/FloatingCityMission.h"
 #include "game/campaign/FloatingCityVirusNode.h"
@@ -190,7 +191,8 @@ TEST_F(FloatingCity, ItsMarkerLeadsOutFromEverywhere)
         ScriptedPilot stranger(play, *FindFirst<Flight::ShipFlightController>());
         float flown = 0;
         for (; flown < Longest && glm::distance(At(), Portal) > 10; flown += Step)
-            stranger.Fly({{MissionController::Current()->ObjectivePosition(), 4}}, 0.1f, Step);
+            stranger.Fly({{Airways::Lead(At(), {MissionController::Current()->ObjectivePosition(), "EXIT PORTAL"}).at, 4}}, 0.1f,
+                         Step);
         EXPECT_LT(flown, Longest) << "from " << place.x << " " << place.y << " " << place.z;
     }
 }

@@ -147,22 +147,6 @@ TEST(Hive, OneSeedIsOneHive)
     EXPECT_FALSE(first == cells(2));
 }
 
-TEST(Hive, TheMarkerNamesTheSealThatClosesTheWay)
-{
-    Play play;
-    SceneObject& level = SceneObject::Create("Level");
-    ScanTarget::Create(level, {0, 0, 20}, ScanKind::WeakWall, "CHITIN SEAL");
-    level.Add<BoxCollider>().Set({0, 0, 20}, {4, 4, 1});
-    const Goal mother{{0, 0, 40}, "HIVE-MOTHER"};
-    EXPECT_EQ(PastRubble(Zero, mother).label, "SHOOT THROUGH CHITIN SEAL");
-    EXPECT_EQ(PastRubble({0, 0, 25}, mother).label, mother.label) << "past it";
-    EXPECT_EQ(PastRubble({0, 0, -15}, mother).label, mother.label) << "still far away";
-    EXPECT_EQ(PastRubble({20, 0, 5}, mother).label, mother.label) << "on another way";
-    EXPECT_EQ(PastRubble({0, 8, 0}, mother).label, mother.label) << "in plain sight";
-    level.Get<BoxCollider>()->Set({0, 3, 20}, {4, 4, 1});
-    EXPECT_EQ(PastRubble(Zero, mother).label, "SHOOT THROUGH CHITIN SEAL") << "through a first hole";
-}
-
 /// Down the shaft, through the seal, and at its mother until she falls, with nothing but a gamepad; then her key, and the gate
 /// that she kept shut.
 TEST(Hive, IsLeftPastItsMother)

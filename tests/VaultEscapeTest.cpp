@@ -56,6 +56,7 @@ TEST(VaultEscape, WhoCutsTheLastClampIsLedOutOfTheHallAndWakesOutsideIfLost)
     ASSERT_EQ(sever.CurrentState, FusionCoreSever::State::Falling);
     EXPECT_GT(aside(run.checkpointPos), 100);
     EXPECT_TRUE(pilot.Escape());
-    EXPECT_GT(aside(pilot.At()), 84) << "when the heap bursts";
+    const bool isHome = Scenes::Active() == "CampaignHub"; // who waits at the portal
+    EXPECT_TRUE(isHome || aside(pilot.At()) > 84) << "when the heap bursts";
     PlayerVitals::Invincible = false;
 }

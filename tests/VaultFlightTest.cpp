@@ -1,10 +1,8 @@
 #include "engine/core/Scenes.h"
 #include "game/branches/VaultBranches.h"
 #include "game/campaign/AnchorKey.h"
-#include "game/campaign/Approach.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/levels/SandboxBootstrap.h"
-#include "game/pilot/ScanTarget.h"
 #include "game/run/CampaignRunState.h"
 #include "tests/ScriptedPilot.h"
 
@@ -37,44 +35,6 @@ std::vector<ScriptedPilot::Stop> WayToKey(const VaultBranches::Branch& b)
 }
 
 } // namespace
-
-/// Past nothing but rubble and bulkheads, which are marked and can be shot away.
-TEST(VaultFlight, MarkersLeadFromTheHallToEachKey)
-{
-    constexpr int MostBends = 60;
-    constexpr float HallHalf = 88, Ceiling = 165; // metres
-    constexpr float Beside = 8;                   // from a marked wall's middle to where one flies through
-    Play play;
-    auto& run = CampaignRunState::Ensure();
-    run.StartPlanet(7);
-    for (const int sector : {1, 2, 3}) { // each has another hall
-        run.PrepareSector(sector);
-        Scenes::Load("CampaignFusionCore");
-        play.Frames(3);
-        ASSERT_EQ(AnchorKey::Active.size(), 3u);
-        const auto breaks = [](Vec3 at, Vec3 next) {
-            return std::ranges::any_of(ScanTarget::All, [&](const Ref<ScanTarget>& mark) {
-                return mark && mark->kind == ScanKind::WeakWall && DistanceToSegment(mark->Position(), at, next) < Beside;
-            });
-        };
-        for (const Ref<AnchorKey>& key : AnchorKey::Active) {
-            const Vec3 end = key->Pose().Position();
-            Vec3 at{0, 60, 50};
-            for (int bend = 0; bend < MostBends && glm::distance(at, end) > 1; ++bend) {
-                const Vec3 next = Approach::To(*key, at);
-                if (bend == 0 && Physics::Line(at, next, KorvaneLayers::WallMask)) // round what stands in the hall
-                    EXPECT_TRUE(glm::length(Vec2{next.x, next.z}) < HallHalf && next.y < Ceiling)
-                        << sector << ", " << key->Label();
-                else
-                    EXPECT_TRUE(!Physics::Line(at, next, KorvaneLayers::WallMask) || breaks(at, next))
-                        << sector << ", " << key->Label() << ": rock between " << at.x << ' ' << at.y << ' ' << at.z << " and "
-                        << next.x << ' ' << next.y << ' ' << next.z;
-                at = next;
-            }
-            EXPECT_LT(glm::distance(at, end), 1) << sector << ", " << key->Label();
-        }
-    }
-}
 
 /// With real enemies, and from the mouth again after each loss. `tools/testflight vault` calls it.
 TEST(VaultFlight, DISABLED_EveryKeyAndBack)

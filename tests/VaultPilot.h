@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/physics/Queries.h"
+#include "game/campaign/Airways.h"
 #include "game/campaign/AnchorKey.h"
 #include "game/campaign/AnchorSocket.h"
 #include "game/campaign/ExitPortal.h"
@@ -14,6 +15,8 @@
 #include "game/flight/ShipFlightController.h"
 #include "game/pilot/ScanTarget.h"
 #include "tests/ScriptedPilot.h"
+
+#include <thread>
 
 namespace Korvane {
 
@@ -115,8 +118,12 @@ public:
         Input::Press(Key::W, true);
         const auto phase = mission->CurrentPhase;
         while (mission && ship && mission->CurrentPhase == phase) {
-            const Gameplay::Goal goal = Gameplay::Guide::Next(At());
-            const Quat nose = ship->Orientation(), toward = LookRotation((goal ? goal.at : mission->ObjectivePosition()) - At());
+            Gameplay::Goal goal = Gameplay::Guide::Next(At());
+            if (!goal)
+                goal = {mission->ObjectivePosition(), mission->ObjectiveLabel()};
+            while (!Gameplay::Airways::Knows(goal)) // frames without a picture are over before a thread has found the way
+                std::this_thread::yield();
+            const Quat nose = ship->Orientation(), toward = LookRotation(Gameplay::Airways::Lead(At(), goal).at - At());
             const float off = glm::degrees(std::acos(glm::clamp(glm::dot(nose * Forward, toward * Forward), -1.0f, 1.0f)));
             ship->SetOrientation(glm::slerp(nose, toward, std::min(1.0f, TurnsPerFrame / std::max(off, 0.01f))));
             const bool isBlocked =

@@ -132,9 +132,6 @@ private:
         b.ringPath = {Out(82)};
         for (int i = 0; i <= habit.chambers.front(); ++i)
             b.ringPath.push_back(nodes[i].pos);
-        b.approach = {b.viewFrom};
-        for (const Node& node : nodes)
-            b.approach.push_back(node.pos);
         if (!deep)
             b.keySpot = nodes.back().pos;
     }

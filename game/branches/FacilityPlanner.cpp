@@ -105,7 +105,6 @@ private:
         b.enemies.push_back({UlmecTier::Sentinel, At(mid - 4, key, Floor + 16)});
         b.shards.push_back(At(mid + 6, key + 6, Floor + 1.6f));
         b.keySpot = At(mid, key, Floor + 10.5f);
-        b.approach = {At(VaultWallOuter - 6, line, Approach), At(mid, line, Approach), At(mid, key, Approach), *b.keySpot};
         b.keyPedestals = {At(mid + 5.5f, key, Floor), At(mid - 4.5f, key + 4.8f, Floor), At(mid - 4.5f, key - 4.8f, Floor)};
     }
 

@@ -82,7 +82,6 @@ struct Branch {
     Vec3 viewFrom{0}, viewTo{0}; ///< from where one looks into it
     int panel = -1;              ///< through which it leaves the hall
     std::vector<Vec3> ringPath;  ///< from its mouth to where the ring joins it
-    std::vector<Vec3> approach;  ///< from the hall, or the vault above it, to its key or gate
 
     Sandbox::SectorManager::Sector* sector = nullptr; ///< in which it wakes, once it is built
 

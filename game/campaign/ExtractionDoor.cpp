@@ -29,6 +29,9 @@ ExtractionDoor& ExtractionDoor::Create(SceneObject& parent, Vec3 at, Vec3 facing
     auto& door = object.Add<ExtractionDoor>();
     door.left = left;
     door.right = right;
+    for (SceneObject* leaf : {left, right})
+        if (leaf)
+            leaf->SetParent(&object);
     door.side = side;
     door.dim = dim;
     door.leftFrom = left ? left->Pose().Position() : Zero;

@@ -18,18 +18,17 @@ struct Goal {
 
 /// What a level of the campaign tells its pilot; the cockpit shows it. A level names its own in the table of levels.
 struct Guide {
-    Goal (*next)(Vec3 from) = nullptr;                ///< none: the mission's objective leads on
-    std::string (*task)() = nullptr;                  ///< in a line, as long as there is no mission
-    std::string_view (*advice)() = nullptr;           ///< below that
-    std::vector<Goal> (*others)(Vec3 from) = nullptr; ///< what may be fetched in any order
+    Goal (*next)(Vec3 from) = nullptr;       ///< none: the mission's objective leads on
+    std::string (*task)() = nullptr;         ///< in a line, as long as there is no mission
+    std::string_view (*advice)() = nullptr;  ///< below that
+    std::vector<Goal> (*others)() = nullptr; ///< what may be fetched in any order
+
+    float waySpacing = 0; ///< see `Airways`; 0: there all goals lie in plain sight
 
     static inline const Guide* Current = nullptr; ///< of the level that is played, or none
     static Goal Next(Vec3 from) { return Current && Current->next ? Current->next(from) : Goal{}; }
 };
 
-/// That goal, or the rubble that closes the way right before it: who follows a marker to a dead end must see that it breaks.
-Goal PastRubble(Vec3 from, const Goal& goal);
-
-extern const Guide HubGuide, FacilityGuide, GauntletGuide, HiveGuide, FloatingCityGuide;
+extern const Guide HubGuide, FacilityGuide, GauntletGuide, VaultGuide, HiveGuide, FloatingCityGuide;
 
 } // namespace Korvane::Gameplay

@@ -78,6 +78,12 @@ void KeycardDoor::SetOpenImmediate()
     glow->intensity = 1.6f;
 }
 
+bool KeycardDoor::OpensForPilot() const
+{
+    const auto* run = CampaignRunState::Instance();
+    return unlocked || opening || (run && (run->unlockedDoors.contains(doorId) || run->keycards.contains(requiredColor)));
+}
+
 void KeycardDoor::Update()
 {
     constexpr float HintRange = 7.5f, HintSeconds = 3.5f;

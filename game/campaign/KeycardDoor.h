@@ -24,6 +24,7 @@ public:
     static KeycardDoor& Create(SceneObject& parent, const std::string& doorId, KeycardColor color, Vec3 center, int axis,
                                float width, float height, Voxels::VoxelWorld* shell);
     bool IsUnlocked() const { return unlocked; }
+    bool OpensForPilot() const; ///< now, or once he comes near
 
 protected:
     void Update() override;

@@ -41,7 +41,7 @@ void MissionController::Init(ReactorCore* reactorCore, ExitPortal* exitPortal, F
         reactor->Destroyed.Add(*this, [this](ReactorCore&) { OnReactorDestroyed(); });
 }
 
-void MissionController::SetEscapeRoute(std::vector<Vec3> route) { escapeRoute = EscapeRoute(std::move(route)); }
+void MissionController::SetEscapeRoute(std::vector<Vec3> route) { escapeRoute = std::move(route); }
 
 void MissionController::SetChamberDoor(Vec3 door)
 {
@@ -235,9 +235,7 @@ Vec3 MissionController::ObjectivePosition() const
 
 Vec3 MissionController::WayOut() const
 {
-    if (!escapeRoute.IsEmpty())
-        return escapeRoute.Next(vitals ? vitals->Pose().Position() : escapeRoute.Start());
-    return portal ? portal->Pose().Position() : Zero;
+    return !escapeRoute.empty() ? escapeRoute.back() : portal ? portal->Pose().Position() : Zero;
 }
 
 std::string MissionController::ObjectiveName() const { return reactor ? reactor->Label() : "REACTOR CORE"; }

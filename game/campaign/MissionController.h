@@ -2,7 +2,6 @@
 #include "engine/core/Component.h"
 #include "engine/core/Event.h"
 #include "engine/core/Scenes.h"
-#include "game/campaign/EscapeRoute.h"
 #include "game/power/AlarmLamps.h"
 
 #include <string>
@@ -36,7 +35,7 @@ public:
     /// Any of reactor, portal and lamps may be missing; an escape time of 0 means no deadline.
     void Init(ReactorCore* reactorCore, ExitPortal* exitPortal, Facility::AlarmLamps lamps, int drones, float escapeTime,
               std::string sectorName);
-    void SetEscapeRoute(std::vector<Vec3> route);
+    void SetEscapeRoute(std::vector<Vec3> route); ///< a long way out, while the level falls apart
     void SetChamberDoor(Vec3 door); ///< where the weapons of a pilot who was lost with the level wait
     void AddDrones(int count) { DronesTotal += count; }
     void SetEmergencyExit(ExitPortal& exit);
@@ -48,7 +47,7 @@ public:
     float EscapeTimeLeft() const;
     float RunTime() const;
     Vec3 ObjectivePosition() const;
-    Vec3 WayOut() const; ///< where the pilot flies next who wants to leave, also before the escape begins
+    Vec3 WayOut() const; ///< where one leaves the level, also before the escape begins
     std::string ObjectiveName() const;
     std::string ObjectiveLabel() const;
 
@@ -82,7 +81,7 @@ private:
     Ref<PlayerVitals> vitals;
     Ref<AudioSource> klaxon;
     Facility::AlarmLamps alarmLights;
-    EscapeRoute escapeRoute;
+    std::vector<Vec3> escapeRoute;
     Vec3 chamberDoor{0};
     bool hasDoor = false, ambientSaved = false;
     Surroundings ambient;

@@ -57,18 +57,6 @@ void AddDetails(City& city)
                                              {pane.normal, pane.normal, pane.normal, pane.normal}, 0.35f);
 }
 
-/// The marker shows the last point of it that is in sight. So the way begins where nobody needs to go, and passes all places from
-/// which somebody lost may see it: the sky below the arms, then the citadel's halls, into which one looks from all of an arm.
-std::vector<Vec3> WayOut()
-{
-    return {{-42, -30, 42},    {42, -30, 42},       {42, -30, -42}, {11.5f, -7.5f, -46}, // below the arms
-            {0, -16.5f, -28},  {0, -16.5f, -12},                                         // the southern hall
-            {0, 3, 0},         {-28, 3, 0},         {28, -1, 0},    {0, -1, 0},          // the western and the eastern one
-            {0, -10, 14},      {0, -10, 28},        {0, -9, 13},                         // the northern one
-            {11.5f, -7.5f, 6}, {11.5f, -7.5f, -41},                                      // out through the hangar
-            {19, -14, -41},    {19, -44, -38},      {0, -51, -38},  {0, -52, -24.5f}};   // past the arm, and down to the dock
-}
-
 void BeginMission(City& city)
 {
     constexpr float EscapeSeconds = 65;
@@ -77,7 +65,7 @@ void BeginMission(City& city)
     auto& mission = city.root.Add<MissionController>();
     mission.Init(city.mission.baseReactorCore.Get(), city.mission.extractionPortal.Get(), city.lamps, drones, EscapeSeconds,
                  "SPACE ELEVATOR · FLOATING CITY");
-    mission.SetEscapeRoute(WayOut());
+    mission.SetEscapeRoute({{0, -6, 0}, {0, -7, -26}, {0, -8, -42}, {0, -52, -24.5f}});
     mission.EscapeBegan.Add([chain = Ref(city.mission)] {
         if (chain)
             chain->OnBaseMeltdownBegan();

@@ -2,6 +2,7 @@
 
 #include "engine/core/SceneObject.h"
 #include "engine/core/Time.h"
+#include "game/campaign/Airways.h"
 #include "game/campaign/DroneWreck.h"
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/Guide.h"
@@ -70,18 +71,22 @@ void CockpitHud::DrawWaypoints(const MissionController* mission)
     waypoints.clear();
     names.clear();
     marks.clear();
-    const Goal goal = Guide::Next(cam->Pose().Position());
+    const Vec3 here = cam->Pose().Position();
+    Goal goal = Guide::Next(here);
+    if (!goal && mission && !mission->IsOver())
+        goal = {mission->ObjectivePosition(), mission->ObjectiveLabel(),
+                mission->CurrentPhase == Phase::Breach ? Canvas::Gold : ExitPortal::Green};
     if (goal) {
-        Lead(goal.at, goal.label, goal.color);
-        NavRadar::ReportWaypoint(goal.at, goal.color);
-    } else if (mission && !mission->IsOver()) {
-        Lead(mission->ObjectivePosition(), mission->ObjectiveLabel(),
-             mission->CurrentPhase == Phase::Breach ? Canvas::Gold : ExitPortal::Green);
+        const Goal next = Airways::Lead(here, goal);
+        Lead(next.at, next.label, next.color);
+        NavRadar::ReportWaypoint(next.at, next.color);
     }
     if (Guide::Current && Guide::Current->others)
-        for (const Goal& other : Guide::Current->others(cam->Pose().Position()))
-            if (!goal || glm::distance(other.at, goal.at) >= 1)
-                Lead(other.at, other.label, other.color, Later);
+        for (const Goal& other : Guide::Current->others())
+            if (!goal || glm::distance(other.at, goal.at) >= 1) {
+                const Goal next = Airways::Lead(here, other);
+                Lead(next.at, next.label, next.color, Later);
+            }
 }
 
 Vec2 CockpitHud::DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 least, float top, float bottom,

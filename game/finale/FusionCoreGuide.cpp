@@ -3,7 +3,6 @@
 #include "engine/core/SceneObject.h"
 #include "game/campaign/AnchorKey.h"
 #include "game/campaign/AnchorSocket.h"
-#include "game/campaign/Approach.h"
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/MissionController.h"
 #include "game/campaign/SectorGate.h"
@@ -61,7 +60,10 @@ bool Falls()
     return sever && sever->CurrentState == FusionCoreSever::State::Falling;
 }
 
-Goal ToHive(Vec3 at) { return {at, "INSECT TUNNELS · FINAL ANCHOR KEY", SectorGate::Open}; }
+Goal ToHive(const SectorGate& gate)
+{
+    return {gate.Pose().Position(), "INSECT TUNNELS · FINAL ANCHOR KEY", SectorGate::Open};
+}
 
 Goal Next(Vec3 from)
 {
@@ -93,14 +95,14 @@ Goal Next(Vec3 from)
     if (allLocked)
         return {};
     if (const auto* key = KeyToFetch(from))
-        return PastRubble(from, {Approach::To(*key, from), key->Label(), CodeShard::Gold});
+        return {key->Pose().Position(), key->Label(), CodeShard::Gold};
     for (const Ref<SectorGate>& gate : SectorGate::Active)
         if (gate && gate->sceneName == "CampaignHive" && gate->IsActive() && !gate->IsDeactivated())
-            return PastRubble(from, ToHive(Approach::To(*gate, from)));
+            return ToHive(*gate);
     return {};
 }
 
-std::vector<Goal> Others(Vec3 from)
+std::vector<Goal> Others()
 {
     const auto* run = CampaignRunState::Instance();
     std::vector<Goal> found;
@@ -108,15 +110,15 @@ std::vector<Goal> Others(Vec3 from)
         return found;
     for (const Ref<AnchorKey>& key : AnchorKey::Active)
         if (key && key->IsWanted())
-            found.push_back({Approach::To(*key, from), key->Label(), CodeShard::Gold});
+            found.push_back({key->Pose().Position(), key->Label(), CodeShard::Gold});
     for (const Ref<SectorGate>& gate : SectorGate::Active)
         if (gate && AnchorKey::LiesBehind(*gate))
-            found.push_back(ToHive(Approach::To(*gate, from)));
+            found.push_back(ToHive(*gate));
     return found;
 }
 
 } // namespace
 
-const Guide FusionCoreGuide{.next = Next, .others = Others};
+const Guide FusionCoreGuide{.next = Next, .others = Others, .waySpacing = VaultGuide.waySpacing};
 
 } // namespace Korvane::Gameplay

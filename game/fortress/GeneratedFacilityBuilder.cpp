@@ -1,7 +1,5 @@
 #include "game/fortress/GeneratedFacilityBuilder.h"
 
-#include "game/campaign/Approach.h"
-#include "game/campaign/FacilityKeycard.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/fortress/FacilityFurnisher.h"
 #include "game/fortress/FortressPlan.h"
@@ -50,7 +48,6 @@ public:
         site.AddGates(layout.rooms[plan.exit].box);
         site.BeginMission(planet <= 0 ? fmt::format("SECTOR {:02} UNCHARTED FACILITY", sector)
                                       : fmt::format("SECTOR {:02} FACILITY", 3 * planet + sector - 3));
-        LeadToGoals();
         return std::move(layout);
     }
 
@@ -99,53 +96,6 @@ private:
             Sandbox::TrailBeacon::Create(trail, place, static_cast<int>(i), false);
             ++layout.beacons;
         }
-    }
-
-    /// To each keycard, and to the core: that way hangs on the level itself. Each comes by the goal before it, from where most
-    /// pilots set out.
-    void LeadToGoals()
-    {
-        std::vector<Vec3> before;
-        for (const auto colour : {KeycardColor::Blue, KeycardColor::Red, KeycardColor::Gold}) {
-            const auto room = std::ranges::find_if(
-                plan.rooms, [&](const GenRoom& one) { return one.role == GenRole::Key && one.key == static_cast<int>(colour); });
-            if (room == plan.rooms.end())
-                continue;
-            const std::vector<Vec3> way = WayTo(static_cast<int>(room - plan.rooms.begin()));
-            for (const Ref<FacilityKeycard>& card : FacilityKeycard::Active)
-                if (card->color == colour)
-                    LeadTo(card->Object(), card->Pose().Position(), before, way);
-            before = way;
-        }
-        if (layout.hasReactor)
-            LeadTo(site.root, layout.reactor, before, WayTo(plan.cpu));
-    }
-
-    /// From the entrance, room by room; short cuts are for who finds them.
-    std::vector<Vec3> WayTo(int room) const
-    {
-        std::vector<Vec3> way{plan.rooms[room].box.Center()};
-        while (room != plan.path.front()) {
-            const auto link =
-                std::ranges::find_if(plan.links, [&](const GenLink& one) { return one.b == room && !one.loop && !one.secret; });
-            way.push_back(FortressPlan::Mouth(plan.rooms[room].box, *link));
-            room = link->a;
-            way.push_back(FortressPlan::Mouth(plan.rooms[room].box, *link));
-            way.push_back(plan.rooms[room].box.Center());
-        }
-        std::ranges::reverse(way);
-        return way;
-    }
-
-    static void LeadTo(SceneObject& goal, Vec3 at, const std::vector<Vec3>& before, const std::vector<Vec3>& way)
-    {
-        const auto [end, fork] = std::ranges::mismatch(before, way);
-        std::vector<Vec3> all = before;
-        if (end != before.end())
-            all.insert(all.end(), before.rbegin() + 1, std::reverse_iterator(end - 1)); // back to where the ways part
-        all.insert(all.end(), fork, way.end());
-        all.push_back(at);
-        goal.Add<Approach>().way = EscapeRoute(std::move(all));
     }
 
     const int sector, planet;

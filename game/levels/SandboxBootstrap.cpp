@@ -8,6 +8,7 @@
 #include "game/audio/KorvaneAudio.h"
 #include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/CodeShard.h"
+#include "game/campaign/Airways.h"
 #include "game/campaign/Guide.h"
 #include "game/campaign/WeaponPickup.h"
 #include "game/common/Colors.h"
@@ -196,6 +197,8 @@ void SandboxBootstrap::BuildOrdered()
     GameRandom().Seed(static_cast<uint32_t>(order.seed));
     Kind().build(*root, order);
     CutScars();
+    if (Kind().guide && Kind().guide->waySpacing > 0)
+        root->Add<Airways>().spacing = Kind().guide->waySpacing;
     if (Kind().lightVolume)
         VoxelLightVolume::BuildForRoot(*root);
     if (FacilityEmergency::Active())

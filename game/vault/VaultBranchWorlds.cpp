@@ -3,7 +3,6 @@
 #include "game/branches/PulseLight.h"
 #include "game/branches/WarningFlasher.h"
 #include "game/campaign/AnchorKey.h"
-#include "game/campaign/Approach.h"
 #include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/CodeShard.h"
 #include "game/campaign/PedestalContainmentLock.h"
@@ -174,7 +173,7 @@ private:
             R.branchEnemies.push_back({spot.tier, spot.pos, content});
         LayTrail(b, content);
         if (b.gate)
-            OpenGate(b, campaignMode);
+            OpenGate(*b.gate, campaignMode);
         R.views.push_back({b.viewFrom, b.viewTo, b.name});
     }
 
@@ -207,40 +206,14 @@ private:
         }
     }
 
-    /// Where one flies up to that place above the ceiling: by the nearest shaft, or beside the spire where there is none.
-    Vec3 ThroughCeiling(Vec3 place) const
+    void OpenGate(const VaultBranches::GateSpec& gate, bool campaign)
     {
-        constexpr float BesideSpire = BoreRadius - 2;
-        if (R.waysUp.empty())
-            return Normalised(place * Vec3{1, 0, 1}) * BesideSpire + Up * CeilingY;
-        return std::ranges::min_element(R.waysUp, {},
-                                        [&](const Report::WayUp& shaft) { return glm::distance(shaft.center, place); })
-            ->center;
-    }
-
-    /// The vault's rooms are reached from the hall, too.
-    void LeadTo(SceneObject& goal, const Branch& b)
-    {
-        constexpr float Below = 10, Above = 18; // of the ceiling
-        std::vector<Vec3> way = b.approach;
-        if (IsFacility(b)) {
-            const Vec3 up = ThroughCeiling(way.front());
-            way.insert(way.begin(), {up + Down * Below, up + Up * Above});
-        }
-        way.back() = goal.Pose().Position();
-        goal.Add<Gameplay::Approach>().way = Gameplay::EscapeRoute(std::move(way));
-    }
-
-    void OpenGate(const Branch& b, bool campaign)
-    {
-        const VaultBranches::GateSpec& gate = *b.gate;
         ++R.gates;
         if (campaign && gate.scene == "TunnelPrototype") {
             const Vec3 at = VoxelWorld::EnsureOpenAir(gate.pos, 1.3f, 6), back = VoxelWorld::EnsureOpenAir(gate.back, 1.2f, 6);
-            const SectorGate& hive = SectorGate::Create(
+            SectorGate::Create(
                 root, at, gate.facing,
                 {.sceneName = "CampaignHive", .targetSpawnId = "from_vault_deep", .label = "INSECT TUNNELS · HIVE-MOTHER LAIR"});
-            LeadTo(hive.Object(), b);
             CampaignSpawnPoint::Create(root, "from_hive_bottom", back, LookRotation(gate.wayOut - back));
         } else if (campaign && gate.scene == "FacilityPrototype") {
             SectorGate::Create(root, gate.pos, gate.facing,
@@ -260,8 +233,6 @@ private:
         SceneObject& content = *b.sector->contentRoot;
         const Vec3 p = VoxelWorld::EnsureOpenAir(*b.keySpot, 1.4f, 6), inward = Inward(p), side = Aside(inward);
         AnchorKey* key = AnchorKey::Spawn(root, index, label, p);
-        if (key)
-            LeadTo(key->Object(), b);
         if (key && !b.keyPedestals.empty())
             PedestalContainmentLock::Create(content, fmt::format("lock_vault_akey_{}", index), *key, b.keyPedestals,
                                             &R.alarmLamps);

@@ -1,0 +1,59 @@
+#pragma once
+#include "engine/core/Component.h"
+#include "engine/jobs/Jobs.h"
+#include "game/campaign/CraftRoom.h"
+#include "game/campaign/Guide.h"
+
+#include <memory>
+#include <vector>
+
+namespace Korvane::Gameplay {
+
+class ScanTarget;
+class WayMap;
+
+/// Leads through a level in the rock, the shortest way that a craft fits through or can shoot open: a marker on the goal itself
+/// would lead into the wall before it.
+class Airways : public Component {
+public:
+    float spacing = 2; ///< metres between the places that it knows; a narrower passage may be missed
+
+    /// That goal, the next place on the way to it, or what must be shot away there.
+    static Goal Lead(Vec3 from, const Goal& goal);
+    /// Whether the way to it is known by now; it is looked for from the first time that somebody is led there.
+    static bool Knows(const Goal& goal);
+
+protected:
+    void Started() override;
+    void Update() override;
+
+private:
+    struct Way {
+        std::string label; ///< of its goal, which may move
+        Vec3 goal{0};
+        std::shared_ptr<const WayMap> map;
+        std::shared_ptr<std::unique_ptr<const WayMap>> next; ///< a thread draws it while the game goes on
+        Job drawing;
+        uint32_t version = 0; ///< of the room when that began
+        float askedAt = 0, nextDrawing = 0, nextLook = 0;
+        Vec3 from{INFINITY}; ///< where the pilot was at the last look
+        Goal place;          ///< to which one flies first from there
+        int doubts = 0;      ///< looks since then that found another
+    };
+
+    Way& WayTo(const Goal& goal);
+    void Renew(Way& way);
+    Goal Next(const WayMap& map, Vec3 from, const Goal& goal);
+    void LookForBarriers();
+    void LookAtDoors();
+
+    CraftRoom room;
+    std::shared_ptr<const CraftRoom> known; ///< a copy for those threads
+    uint32_t version = 0, knownVersion = 0; ///< raised when something is another than before
+    std::vector<Ref<ScanTarget>> barriers;
+    Ref<const ScanTarget> shotAt; ///< the last of them that closed the way
+    std::ptrdiff_t openDoors = 0;
+    std::vector<Way> ways;
+};
+
+} // namespace Korvane::Gameplay

@@ -1,0 +1,74 @@
+#include "game/campaign/WayMap.h"
+
+#include <array>
+#include <utility>
+
+namespace Korvane::Gameplay {
+
+WayMap::WayMap(std::shared_ptr<const CraftRoom> known, Vec3 goal) : room(std::move(known)), away(room->Count(), Unreached)
+{
+    Spread(Nearest(goal, [&](Int3 place) { return room->Fits(place); })); // the goal may lie inside of something
+}
+
+template <class Counts> std::vector<Int3> WayMap::Nearest(Vec3 position, Counts&& counts) const
+{
+    constexpr int Farthest = 4;
+    const Int3 middle = room->PlaceAt(position);
+    std::vector<Int3> found;
+    for (int reach = 0; reach <= Farthest && found.empty(); ++reach)
+        for (int z = -reach; z <= reach; ++z)
+            for (int y = -reach; y <= reach; ++y)
+                for (int x = -reach; x <= reach; ++x)
+                    if (const Int3 place = middle + Int3{x, y, z}; room->Contains(place) && counts(place))
+                        found.push_back(place);
+    return found;
+}
+
+/// The nearest places first.
+void WayMap::Spread(const std::vector<Int3>& from)
+{
+    constexpr int Rings = CraftRoom::DearestStep + 1;
+    std::array<std::vector<int>, Rings> rings; // places by how far away they are, used again in turns
+    for (const Int3 place : from) {
+        away[room->Number(place)] = 0;
+        rings[0].push_back(room->Number(place));
+    }
+    size_t left = from.size();
+    for (int distance = 0; left > 0 && distance < Unreached - Rings; ++distance) {
+        const std::vector<int> ring = std::exchange(rings[distance % Rings], {});
+        left -= ring.size();
+        for (const int number : ring) {
+            if (away[number] != distance) // a shorter way led there
+                continue;
+            room->EachWay(room->Place(number), [&](Int3 next, int cost) {
+                uint16_t& known = away[room->Number(next)];
+                if (distance + cost >= known)
+                    return;
+                known = static_cast<uint16_t>(distance + cost);
+                rings[known % Rings].push_back(room->Number(next));
+                ++left;
+            });
+        }
+    }
+}
+
+std::vector<Int3> WayMap::Near(Vec3 position) const
+{
+    return Nearest(position, [&](Int3 place) { return away[room->Number(place)] != Unreached; });
+}
+
+std::vector<Int3> WayMap::From(Int3 place) const
+{
+    std::vector<Int3> way{place};
+    while (const int left = away[room->Number(way.back())]) {
+        Int3 next = way.back();
+        room->EachWay(way.back(), [&](Int3 other, int cost) {
+            if (away[room->Number(other)] + cost == left)
+                next = other;
+        });
+        way.push_back(next);
+    }
+    return way;
+}
+
+} // namespace Korvane::Gameplay

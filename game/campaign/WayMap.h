@@ -1,0 +1,30 @@
+#pragma once
+#include "game/campaign/CraftRoom.h"
+
+#include <memory>
+
+namespace Korvane::Gameplay {
+
+/// How far it is to one goal from everywhere in a level, for a craft that flies and shoots its way.
+class WayMap {
+public:
+    /// Takes up to a few hundredths of a second.
+    WayMap(std::shared_ptr<const CraftRoom> room, Vec3 goal);
+
+    /// The nearest places from which a way is known.
+    std::vector<Int3> Near(Vec3 position) const;
+    /// From one of them to the goal.
+    std::vector<Int3> From(Int3 place) const;
+    const CraftRoom& Room() const { return *room; }
+
+private:
+    static constexpr uint16_t Unreached = UINT16_MAX;
+
+    template <class Counts> std::vector<Int3> Nearest(Vec3 position, Counts&& counts) const;
+    void Spread(const std::vector<Int3>& from);
+
+    std::shared_ptr<const CraftRoom> room; ///< as it was then
+    std::vector<uint16_t> away;
+};
+
+} // namespace Korvane::Gameplay
