@@ -31,7 +31,7 @@ void SurveyVault(benchmark::State& state)
     Play play;
     const Bounds region = EnterVault(play);
     for (auto _ : state)
-        benchmark::DoNotOptimize(CraftRoom(region, 2));
+        benchmark::DoNotOptimize(CraftRoom(region, 2).Count());
 }
 
 /// In the background, for each goal and after each hole.
@@ -40,7 +40,7 @@ void DrawWayMap(benchmark::State& state)
     Play play;
     const auto room = std::make_shared<const CraftRoom>(EnterVault(play), 2.0f);
     for (auto _ : state)
-        benchmark::DoNotOptimize(WayMap(room, {0, 60, 50}));
+        benchmark::DoNotOptimize(WayMap(room, {0, 60, 50}).Near(Zero));
 }
 
 /// All markers of the hall, several times a second.

@@ -141,19 +141,15 @@ void Airways::Renew(Way& way)
 {
     constexpr float DrawSeconds = 2; // between two: in a great vault a map takes a core for some hundredths
     if (way.next && way.drawing.IsDone()) {
-        way.map = std::move(*way.next);
+        Jobs::Schedule([old = std::exchange(way.map, std::move(*way.next))] {}); // to free so much memory halts a thread, too
         way.next = nullptr;
     }
     if (way.next || way.version == version || Time::Now() < way.nextDrawing)
         return;
-    if (knownVersion != version) {
-        known = std::make_shared<const CraftRoom>(room);
-        knownVersion = version;
-    }
     way.version = version;
     way.nextDrawing = Time::Now() + DrawSeconds;
     way.next = std::make_shared<std::unique_ptr<const WayMap>>();
-    const auto draw = [map = way.next, in = known, goal = way.goal] { *map = std::make_unique<const WayMap>(in, goal); };
+    const auto draw = [map = way.next, in = room, goal = way.goal] { *map = std::make_unique<const WayMap>(in, goal); };
     way.drawing = Jobs::Schedule(draw, {}, Jobs::Priority::Background);
 }
 
@@ -167,7 +163,7 @@ void Airways::Started()
             region.Add(world->WorldBounds());
     if (region.IsEmpty())
         return;
-    room = CraftRoom(region, spacing);
+    room = std::make_shared<CraftRoom>(region, spacing);
     version = 1;
     LookForBarriers(); // the marks of those that an earlier life has broken are about to go out
     current = *this;
@@ -177,10 +173,12 @@ void Airways::Update()
 {
     constexpr int LooksEachFrame = 12;
     constexpr float ForgetSeconds = 20;
+    if (!room)
+        return;
     const Camera* eye = Camera::Main();
     for (int i = 0; i < LooksEachFrame; ++i) { // shots change what is near, and what they were aimed at
-        version += eye && room.LookAgain(eye->Pose().Position());
-        version += shotAt && room.LookAgain(shotAt->Position());
+        version += eye && room->LookAgain(eye->Pose().Position());
+        version += shotAt && room->LookAgain(shotAt->Position());
     }
     LookForBarriers();
     LookAtDoors();
@@ -194,8 +192,8 @@ void Airways::LookForBarriers()
         if (!IsBarrier(mark) || std::ranges::count(barriers, mark))
             continue;
         barriers.push_back(mark);
-        room.Survey(Bounds::Around(mark->Position(), Vec3{AroundMark}));
-        room.MarkBarrier(mark->Position(), AroundMark);
+        room->Survey(Bounds::Around(mark->Position(), Vec3{AroundMark}));
+        room->MarkBarrier(mark->Position(), AroundMark);
         ++version;
     }
 }
@@ -209,7 +207,7 @@ void Airways::LookAtDoors()
         return;
     for (const Ref<KeycardDoor>& door : KeycardDoor::All)
         if (door)
-            room.Survey(Bounds::Around(door->Pose().Position(), Around));
+            room->Survey(Bounds::Around(door->Pose().Position(), Around));
     ++version;
 }
 

@@ -47,9 +47,8 @@ private:
     void LookForBarriers();
     void LookAtDoors();
 
-    CraftRoom room;
-    std::shared_ptr<const CraftRoom> known; ///< a copy for those threads
-    uint32_t version = 0, knownVersion = 0; ///< raised when something is another than before
+    std::shared_ptr<CraftRoom> room;
+    uint32_t version = 0; ///< raised when something about it is another than before
     std::vector<Ref<ScanTarget>> barriers;
     Ref<const ScanTarget> shotAt; ///< the last of them that closed the way
     std::ptrdiff_t openDoors = 0;

@@ -8,8 +8,6 @@
 #include "game/campaign/KeycardDoor.h"
 #include "game/common/KorvaneLayers.h"
 
-#include <utility>
-
 namespace Korvane::Gameplay {
 namespace {
 
@@ -76,11 +74,12 @@ bool CraftRoom::LookAgain(Vec3 near)
 
 bool CraftRoom::Look(Int3 place)
 {
-    uint16_t& known = traits[Number(place)];
+    const uint16_t known = Traits(place);
     uint16_t found = Judge(Middle(place)) | (known & IsBarrier);
     if (known & IsFree && !(found & IsFree))
         found |= IsBarrier; // what came down here is rubble
-    return std::exchange(known, found) != found;
+    traits[Number(place)].store(found, std::memory_order_relaxed);
+    return found != known;
 }
 
 void CraftRoom::MarkBarrier(Vec3 middle, float radius)
@@ -90,7 +89,7 @@ void CraftRoom::MarkBarrier(Vec3 middle, float radius)
         for (int y = from.y; y <= to.y; ++y)
             for (int x = from.x; x <= to.x; ++x)
                 if (const Int3 place{x, y, z}; glm::distance(Middle(place), middle) < radius)
-                    traits[Number(place)] |= IsBarrier;
+                    Add(place, IsBarrier);
 }
 
 } // namespace Korvane::Gameplay

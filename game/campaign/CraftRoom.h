@@ -2,16 +2,17 @@
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 
+#include <atomic>
 #include <vector>
 
 namespace Korvane::Gameplay {
 
-/// Where in a level a craft fits, and where it can fly on from there: a lattice of places.
+/// Where in a level a craft fits, and where it can fly on from there: a lattice of places. The game's thread keeps it up to date
+/// while others read it.
 class CraftRoom {
 public:
     static constexpr int DearestStep = 100; ///< see `EachWay`
 
-    CraftRoom() = default;
     CraftRoom(const Bounds& region, float spacing);
 
     /// Looks at all places there, while nothing moves.
@@ -31,16 +32,16 @@ public:
     }
     Int3 PlaceAt(Vec3 position) const { return Floor((position - corner) / spacing); }
     Vec3 Middle(Int3 place) const { return corner + (Vec3(place) + 0.5f) * spacing; }
-    bool Fits(Int3 place) const { return traits[Number(place)] & IsFree; }
+    bool Fits(Int3 place) const { return Traits(place) & IsFree; }
 
     /// Calls `visit(place, cost)` for each place that a craft reaches from this one, also by shooting a barrier away.
     template <class F> void EachWay(Int3 from, F&& visit) const
     {
-        const uint16_t here = traits[Number(from)];
+        const uint16_t here = Traits(from);
         for (int way = 0; way < (here & IsNarrow ? AllWays : StraightWays); ++way)
             for (const int turn : {1, -1})
                 if (const Int3 to = from + turn * Ways[way]; Contains(to)) {
-                    const uint16_t there = traits[Number(to)];
+                    const uint16_t there = Traits(to);
                     if (const int cost = Cost(here, there, way, turn > 0 ? here : there))
                         visit(to, cost);
                 }
@@ -62,13 +63,15 @@ private:
             return !isStraight ? there & IsNarrow ? Aslant : 0 : (here | there) & IsNarrow ? Narrow : Wide;
         return isStraight && (here | there) & IsBarrier ? DearestStep : 0;
     }
+    uint16_t Traits(Int3 place) const { return traits[Number(place)].load(std::memory_order_relaxed); }
+    void Add(Int3 place, uint16_t more) { traits[Number(place)].store(Traits(place) | more, std::memory_order_relaxed); }
     uint16_t Judge(Vec3 middle) const;
     bool Look(Int3 place);
 
-    float spacing = 1; ///< metres between places
-    Vec3 corner{0};
-    Int3 size{0};
-    std::vector<uint16_t> traits;
+    float spacing; ///< metres between places
+    Vec3 corner;
+    Int3 size;
+    std::vector<std::atomic<uint16_t>> traits;
     uint32_t looks = 0;
 };
 

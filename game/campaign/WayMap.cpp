@@ -1,6 +1,7 @@
 #include "game/campaign/WayMap.h"
 
 #include <array>
+#include <climits>
 #include <utility>
 
 namespace Korvane::Gameplay {
@@ -60,13 +61,18 @@ std::vector<Int3> WayMap::Near(Vec3 position) const
 std::vector<Int3> WayMap::From(Int3 place) const
 {
     std::vector<Int3> way{place};
-    while (const int left = away[room->Number(way.back())]) {
-        Int3 next = way.back();
-        room->EachWay(way.back(), [&](Int3 other, int cost) {
-            if (away[room->Number(other)] + cost == left)
-                next = other;
+    for (int left = away[room->Number(place)]; left > 0;) {
+        int least = INT_MAX;
+        room->EachWay(way.back(), [&](Int3 next, int cost) {
+            if (const int beyond = away[room->Number(next)]; beyond < left && beyond + cost < least) {
+                least = beyond + cost;
+                place = next;
+            }
         });
-        way.push_back(next);
+        if (least == INT_MAX)
+            break; // something has closed the way since
+        way.push_back(place);
+        left = away[room->Number(place)];
     }
     return way;
 }

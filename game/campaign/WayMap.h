@@ -23,7 +23,7 @@ private:
     template <class Counts> std::vector<Int3> Nearest(Vec3 position, Counts&& counts) const;
     void Spread(const std::vector<Int3>& from);
 
-    std::shared_ptr<const CraftRoom> room; ///< as it was then
+    std::shared_ptr<const CraftRoom> room;
     std::vector<uint16_t> away;
 };
 
