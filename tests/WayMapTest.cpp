@@ -1,0 +1,74 @@
+#include "game/campaign/WayMap.h"
+#include "engine/core/SceneObject.h"
+#include "game/voxels/ChunkCells.h"
+#include "game/voxels/VoxelWorld.h"
+#include "tests/Play.h"
+
+#include <gtest/gtest.h>
+
+using namespace Korvane;
+using namespace Korvane::Gameplay;
+using Voxels::VoxelType;
+using Voxels::VoxelWorld;
+
+namespace {
+
+/// Two tunnels in the rock, joined at their far ends and, by a plugged hole, at their near ones.
+class WayMapTest : public testing::Test {
+protected:
+    static constexpr float Cell = 0.5f;
+    static constexpr Vec3 Here{6, 6, 6}, There{26, 6, 6}, Plug{16, 6, 6}, FarEnd{16, 6, 56};
+    static constexpr Bounds Tunnels[] = {{{3, 3, 3}, {9, 9, 59}},
+                                         {{23, 3, 3}, {29, 9, 59}},
+                                         {{3, 3, 53}, {29, 9, 59}},
+                                         {{3, 3, 3}, {15, 9, 9}},
+                                         {{17, 3, 3}, {29, 9, 9}}};
+
+    void SetUp() override
+    {
+        rock = SceneObject::Create("Rock").Add<VoxelWorld>();
+        rock->Init({64, 24, 124}, Voxels::Connectivity::None, true, false, Cell);
+        OpenTunnels(60);
+        room = std::make_shared<CraftRoom>(rock->WorldBounds(), 2.0f);
+    }
+
+    /// Beyond that depth there is rock.
+    void OpenTunnels(float depth)
+    {
+        rock->Fill([=](Voxels::ChunkCells& chunk) {
+            chunk.Each([=](Int3 cell) {
+                const Vec3 at = (Vec3(cell) + 0.5f) * Cell;
+                const bool isIn = std::ranges::any_of(Tunnels, [&](const Bounds& one) { return one.Contains(at); });
+                return isIn && at.z < depth ? VoxelType::Air : VoxelType::DarkRock;
+            });
+        });
+    }
+
+    /// Whether a way leads there, and comes by that place.
+    bool LeadsBy(Vec3 place) const
+    {
+        const WayMap map(room, There);
+        const std::vector<Int3> near = map.Near(Here);
+        return !near.empty() &&
+               std::ranges::any_of(map.From(near.front()), [&](Int3 one) { return glm::distance(room->Middle(one), place) < 4; });
+    }
+
+    Play play;
+    Ref<VoxelWorld> rock;
+    std::shared_ptr<CraftRoom> room;
+};
+
+} // namespace
+
+TEST_F(WayMapTest, LeadsRoundRockAndThroughABarrierOnlyWhereItMust)
+{
+    EXPECT_TRUE(LeadsBy(FarEnd));
+    room->MarkBarrier(Plug, 4.5f);
+    EXPECT_TRUE(LeadsBy(FarEnd)) << "rather than shoot";
+
+    OpenTunnels(30);
+    EXPECT_TRUE(LeadsBy(FarEnd)) << "nobody has looked there since";
+    for (int i = 0; i < 2000; ++i)
+        room->LookAgain(FarEnd);
+    EXPECT_TRUE(LeadsBy(Plug)) << "what came down is worth more shots than the plug";
+}
