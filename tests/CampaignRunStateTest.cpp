@@ -39,6 +39,8 @@ TEST(CampaignRunState, ARestartBringsBackTheEnemiesOfItsLevelOnly)
     EXPECT_FALSE(run.killedEnemies.empty()) << "the same sector goes on";
     run.PrepareSector(run.activeSector + 1);
     EXPECT_TRUE(run.killedEnemies.empty());
+    run.PrepareSector(run.activeSector - 1);
+    EXPECT_FALSE(run.killedEnemies.empty()) << "who looks into another one loses nothing";
 }
 
 TEST(CampaignRunState, ThreeSectorsFreeAPlanetAndTheProgressIsStored)
@@ -141,6 +143,10 @@ TEST(CampaignRunState, SurvivesQuittingAtAnyMoment)
     EXPECT_EQ(run->wrecks[0]->trail.back(), Vec3(4, 5.5f, -6));
     EXPECT_EQ(run->RecoverWreck(run->wrecks[0]), 7);
     EXPECT_EQ(run->arsenal.Contents(), weapons);
+    EXPECT_TRUE(run->keycards.empty());
+    run->PrepareSector(3); // which waits, begun as it was
+    EXPECT_EQ(run->keycards, (InOrder{Gameplay::KeycardColor::Red}));
+    EXPECT_EQ(run->severedClampCells, cut);
 }
 
 TEST(CampaignRunState, ReadsWhatItCanOfABrokenStore)

@@ -126,11 +126,18 @@ void CampaignRunState::Order(LevelOrder& order)
     order.runSeed = RunSeed();
 }
 
+/// Who flies into the wrong bunker finds the sector that was begun as it was left. Partners, of whom each may remember another
+/// part of it, find it new.
 void CampaignRunState::PrepareSector(int sector)
 {
     sector = std::clamp(sector, 1, SectorsPerPlanet);
-    if (sector != activeSector)
+    if (sector != activeSector) {
+        otherSectors[activeSector] = *this;
         ClearSectorTransientState();
+        if (!IsSetAside())
+            static_cast<SectorMemory&>(*this) = std::exchange(otherSectors[sector], {});
+        CountShards();
+    }
     activeSector = sector;
     Active = true;
 }
@@ -157,7 +164,8 @@ void CampaignRunState::FinishSector()
                      : fmt::format("PLANET {:02} LIBERATED · BOARD DROPSHIP FOR PLANET {:02}", currentPlanet, currentPlanet + 1);
     } else {
         highestUnlockedSector = std::clamp(std::max(highestUnlockedSector, activeSector + 1), 1, SectorsPerPlanet);
-        banner = fmt::format("PLANET {:02} · SECTOR {:02} CLEARED · SECTOR {:02} UNLOCKED", currentPlanet, activeSector,
+        banner = fmt::format("PLANET {} · SECTOR {:02} CLEARED · SECTOR {:02} UNLOCKED",
+                             Generated() ? PlanetTag() : fmt::format("{:02}", currentPlanet), activeSector,
                              highestUnlockedSector);
     }
     Notify(banner, Colors::Safe);

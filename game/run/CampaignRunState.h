@@ -117,6 +117,7 @@ private:
     void SaveChanges() const;
     void OnDroneLost(PlayerVitals& vitals);
     void ClearSectorTransientState();
+    void CountShards();
     void PrepareHubArrival();
     void RefillDrone();
     bool SecretCatchUpTaken(const std::string& except) const;

@@ -72,9 +72,15 @@ bool CampaignRunState::LoadDestructionProgress()
     LoadIntSet(PrefCompletedPlanets, completedPlanets);
     LoadIntSet(PrefCompletedSectors, completedSectors);
     StoredRun::Read(Settings::GetString(PrefRun), *this);
+    CountShards();
+    return true;
+}
+
+/// Those that lie about are known once their level is built.
+void CampaignRunState::CountShards()
+{
     ShardCount::Known = collectedIds;
     ShardCount::Collected = shardsCollected = static_cast<int>(collectedIds.size());
-    return true;
 }
 
 } // namespace Korvane::Gameplay

@@ -41,7 +41,7 @@ template <class Record> using Records = std::vector<std::shared_ptr<Record>>; //
 
 // What a run remembers, sorted by how long. Each reset assigns one of these anew and so can forget no field.
 
-/// Until another sector is played.
+/// Until the sector is won.
 struct SectorMemory {
     int shardsCollected = 0;
     std::set<std::string> collectedIds; ///< of code shards
@@ -63,6 +63,7 @@ struct SectorMemory {
 struct PlanetMemory {
     int highestUnlockedSector = 1, activeSector = 1;
     InOrder<int> completedSectors;
+    std::map<int, SectorMemory> otherSectors; ///< those that were left for the one that is played
     Records<WreckRecord> wrecks;
     Records<PendingLoot> pendingLoot;
 };

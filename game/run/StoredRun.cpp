@@ -9,7 +9,8 @@ using Weapons::Loot;
 
 constexpr size_t TrailPoints = 40; ///< the newest of a wreck's: one of them is open in any level
 
-void ReadLine(Reader line, CampaignRun& run)
+/// `sector`: what the lines about a sector are about.
+void ReadLine(Reader line, CampaignRun& run, SectorMemory*& sector)
 {
     constexpr int MostMissiles = 999, MostHull = 999, Largest = std::numeric_limits<int>::max();
     std::string what, name;
@@ -50,8 +51,10 @@ void ReadLine(Reader line, CampaignRun& run)
         run.wrecks.back()->contents.Add(loot);
     } else if (Vec3 place; what == "trail" && !run.wrecks.empty() && line.Get(place)) {
         run.wrecks.back()->trail.push_back(place);
+    } else if (what == "left" && line.Get(number, 1, 3)) {
+        sector = &run.otherSectors[number];
     } else {
-        StoredSector::ReadLine(what, line, run);
+        StoredSector::ReadLine(what, line, *sector);
     }
 }
 
@@ -85,14 +88,19 @@ std::string StoredRun::Write(const CampaignRun& run)
             out.Line("trail", wreck->trail[i]);
     }
     StoredSector::Write(run, out);
+    for (const auto& [sector, memory] : run.otherSectors) {
+        out.Line("left", sector);
+        StoredSector::Write(memory, out);
+    }
     return out.text;
 }
 
 void StoredRun::Read(const std::string& text, CampaignRun& run)
 {
     std::istringstream lines(text);
+    SectorMemory* sector = &run;
     for (std::string line; std::getline(lines, line);)
-        ReadLine({std::istringstream(line)}, run);
+        ReadLine({std::istringstream(line)}, run, sector);
 }
 
 } // namespace Korvane::Gameplay

@@ -2,7 +2,7 @@
 #include "game/run/RunRecords.h"
 
 /// What of a run outlives the program, as text: the planet, what the pilot carries, what lies about, which loot is taken, and how
-/// far the sector that is played has come. The next start begins at the hub all the same.
+/// far its sectors have come. The next start begins at the hub all the same.
 namespace Korvane::Gameplay::StoredRun {
 
 std::string Write(const CampaignRun& run);
