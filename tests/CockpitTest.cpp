@@ -7,6 +7,7 @@
 #include "game/cockpit/DamageFx.h"
 #include "game/cockpit/ShipSchematic.h"
 #include "game/common/Notices.h"
+#include "game/enemies/FusionCoreBoss.h"
 #include "game/finale/FusionCoreSever.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/pilot/PlayerVitals.h"
@@ -146,6 +147,8 @@ TEST(Cockpit, TellsOfTheKeysBeforeTheClampsThatTheyOpen)
     };
     EXPECT_EQ(task(), "FIND ANCHOR KEYS (0/4) TO UNLOCK THE CLAMPS");
     run.anchorKeysHeld = {2};
+    EXPECT_EQ(task(), "DEFEAT THE WARDEN TO ATTACH ANCHOR KEYS (0/4)");
+    FusionCoreBoss::Alive.front()->Object().DestroyNow();
     EXPECT_EQ(task(), "ATTACH ANCHOR KEYS TO THE CLAMPS (0/4)");
     run.anchorKeysHeld.clear();
     run.anchorKeysSeated = {2};

@@ -117,7 +117,7 @@ void AnchorSocket::WaitForKey()
             Hint(distance, 16, "FUSION CORE WARDEN BLOCKING ANCHORS · DESTROY BOSS FIRST", LockedCol);
         else if (!blocked)
             Hint(distance, 14,
-                 fmt::format("ANCHOR KEY REQUIRED ({}/4 LOCKED) · SEARCH LOWER TUNNELS", run.anchorSocketsLocked.size()),
+                 fmt::format("ANCHOR KEY REQUIRED ({}/4 SET) · MARKERS LEAD TO THE KEYS", run.anchorSocketsLocked.size()),
                  CodeShard::Gold);
         return;
     }

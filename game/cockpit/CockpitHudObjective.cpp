@@ -11,6 +11,7 @@
 #include "game/campaign/MissionController.h"
 #include "game/campaign/ProbeCampaign.h"
 #include "game/campaign/WeaponPickup.h"
+#include "game/enemies/FusionCoreBoss.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/finale/FusionCoreSever.h"
 #include "game/finale/VolatileCore.h"
@@ -64,7 +65,8 @@ std::string CockpitHud::SpireTask(const FusionCoreSever& sever, const std::strin
     const std::string set = fmt::format("({}/{})", AnchorKey::Count - locked, AnchorKey::Count);
     const auto* run = CampaignRunState::Instance();
     if (locked > 0 && run && !run->anchorKeysHeld.empty())
-        return "ATTACH ANCHOR KEYS TO THE CLAMPS " + set;
+        return (FusionCoreBoss::AnyAlive() ? "DEFEAT THE WARDEN TO ATTACH ANCHOR KEYS " : "ATTACH ANCHOR KEYS TO THE CLAMPS ") +
+               set;
     if (locked > 0 && sever.ClampsIntact() <= locked)
         return "FIND ANCHOR KEYS " + set + " TO UNLOCK THE CLAMPS";
     return fmt::format("SEVER ANCHOR CLAMPS ({}/{}) TO DROP {}", sever.ClampsTotal() - sever.ClampsIntact(), sever.ClampsTotal(),

@@ -66,7 +66,7 @@ void HiveMotherBoss::CoreDestroyed(Vec3 corePos)
     constexpr int FinalAnchorKey = 3;
     KorvaneAudio::PlayAt(SoundId::HiveSquelch, corePos, 1.1f);
     LeavesAnchorKey(FinalAnchorKey, "HIVE-MOTHER ANCHOR KEY", Object().Parent(), corePos);
-    RecordDefeat("HIVE_MOTHER", "ULMEC HIVE-MOTHER DESTROYED · TAKE FINAL ANCHOR KEY TO COLLECTOR VAULT", {1, 0.72f, 0.3f, 1},
+    RecordDefeat("HIVE_MOTHER", "ULMEC HIVE-MOTHER DESTROYED · TAKE FINAL ANCHOR KEY TO FUSION VAULT", {1, 0.72f, 0.3f, 1},
                  corePos + Right * 3.5f);
 }
 

@@ -164,9 +164,9 @@ void CampaignRunState::FinishSector()
                      : fmt::format("PLANET {:02} LIBERATED · BOARD DROPSHIP FOR PLANET {:02}", currentPlanet, currentPlanet + 1);
     } else {
         highestUnlockedSector = std::clamp(std::max(highestUnlockedSector, activeSector + 1), 1, SectorsPerPlanet);
-        banner = fmt::format("PLANET {} · SECTOR {:02} CLEARED · SECTOR {:02} UNLOCKED",
-                             Generated() ? PlanetTag() : fmt::format("{:02}", currentPlanet), activeSector,
-                             highestUnlockedSector);
+        banner =
+            fmt::format("PLANET {} · SECTOR {:02} CLEARED · SECTOR {:02} UNLOCKED",
+                        Generated() ? PlanetTag() : fmt::format("{:02}", currentPlanet), activeSector, highestUnlockedSector);
     }
     Notify(banner, Colors::Safe);
     PrepareHubArrival();
