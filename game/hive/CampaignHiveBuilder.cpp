@@ -1,5 +1,6 @@
 #include "game/hive/CampaignHiveBuilder.h"
 
+#include "engine/physics/Queries.h"
 #include "engine/render/Light.h"
 #include "game/branches/VaultBranchFillJob.h"
 #include "game/building/BuildingKit.h"
@@ -9,6 +10,7 @@
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/ShieldSpark.h"
 #include "game/caves/CaveAir.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/common/SeededStream.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/enemies/UlmecSpawnerBeacon.h"
@@ -112,6 +114,14 @@ void PlacePedestals(SceneObject& root, const HivePlan& plan)
         place(plan.chamber + inChamber[i], 2 * i);
 }
 
+/// Where something can hang over that place.
+Vec3 RockAbove(Vec3 at)
+{
+    constexpr float Highest = 30; // metres
+    const Hit rock = Physics::Ray(at, Up, Highest, KorvaneLayers::StructureMask);
+    return rock ? rock.point : at;
+}
+
 void PlaceCables(SceneObject& root, Vec3 chamber)
 {
     SceneObject& cables = SceneObject::Create("Hive Conduit Cables", root);
@@ -125,7 +135,7 @@ void PlaceCables(SceneObject& root, Vec3 chamber)
         {chamber + Vec3{0, 4.5f, 12}, chamber + Vec3{8, 4.5f, 12}},
     };
     for (const auto& [a, b] : ends)
-        ElectricalArcHazard::CreateConduitCable(cables, a, b);
+        ElectricalArcHazard::CreateConduitCable(cables, RockAbove(a), RockAbove(b));
 }
 
 void PlaceEnemies(SceneObject& root, const HivePlan& plan, int tier)
