@@ -216,13 +216,13 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, f
     const std::string name = strength < 1 && width < RoomForAll * u ? std::string() : label;
     Vec2 at;
     float depth;
-    const bool ahead = Project(world, at, depth);
-    if (ahead && at.x >= margin && at.y >= margin && at.x <= width - margin && at.y <= height - margin) {
-        const bool scanned = std::ranges::any_of(ScanTarget::All, [&](const Ref<ScanTarget>& target) {
-            return target && SamePlace(target->Position(), world) && ScanAlpha(*target) > 0;
-        });
-        if (scanned) // whose mark has its own name, and tells more
-            return;
+    const bool isSeen = Project(world, at, depth) && Rect{0, 0, width, height}.Contains(at);
+    const bool isScanned = isSeen && std::ranges::any_of(ScanTarget::All, [&](const Ref<ScanTarget>& target) {
+                               return target && SamePlace(target->Position(), world) && ScanAlpha(*target) > 0;
+                           });
+    if (isScanned) // whose mark has its own name, and tells more
+        return;
+    if (isSeen && at.x >= margin && at.y >= margin && at.x <= width - margin && at.y <= height - margin) {
         // Faint near the crosshair, where it would hide what is aimed at.
         const Color ink{Vec3(col), pulse * (0.3f + 0.7f * Clamp01((glm::distance(at, centre) - 30 * u) / (80 * u)))};
         const float half = 13 * u;
