@@ -154,14 +154,17 @@ TEST(GeneratedFacility, DISABLED_TestFlight)
 
 TEST(Arrival, LeavesTimeToLookRound)
 {
-    for (const char* level : {"CampaignFacility", "CampaignGauntlet"}) {
+    // There scouts have little to hide behind, and a nest stands in the gauntlet's first leg.
+    constexpr std::pair<const char*, int> Cases[]{
+        {"CampaignFacility", 15851}, {"CampaignFacility", 84190}, {"CampaignGauntlet", 15851}};
+    for (const auto& [level, planet] : Cases) {
         Play play;
         auto& run = CampaignRunState::Ensure();
-        run.StartPlanet(15851); // there scouts have little to hide behind, and a nest stands in the gauntlet's first leg
-        run.PrepareSector(1);
+        run.StartPlanet(planet);
+        run.runSeed = 5310;
         Scenes::Load(level);
         play.Seconds(10);
-        EXPECT_FALSE(VoxelDroneAI::AnyInCombat() || FindFirst<PlayerVitals>()->Dead()) << level;
+        EXPECT_FALSE(VoxelDroneAI::AnyInCombat() || FindFirst<PlayerVitals>()->Dead()) << level << ' ' << planet;
     }
 }
 
