@@ -214,7 +214,7 @@ TEST(Cockpit, NamesWhatLiesBehindADisplayBesideIt)
     const auto& cockpit = *FindFirst<CockpitHud>();
     TakeKeys();
     SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
-    for (const Vec3 way : {Vec3{0.95f, 0, 1}, {-0.95f, 0.1f, 1}, {0, -0.5f, 1}, {0.1f, -1, -1}, {-1, 0, 0}}) {
+    for (const Vec3 way : {Vec3{0.95f, 0, 1}, {-0.95f, 0.1f, 1}, {0, -0.5f, 1}, {0.1f, -1, -1}, {-1, 0, 0}, {0, 0, 1}}) {
         AnchorKey::Spawn(root, 0, "ANCHOR KEY", cockpit.Pose().PointToWorld(30.0f * way));
         play.Frames(2);
         ASSERT_FALSE(cockpit.PlacedWaypointLabels().empty());
@@ -222,6 +222,7 @@ TEST(Cockpit, NamesWhatLiesBehindADisplayBesideIt)
         const bool below = cockpit.PlacedWaypointLabels()[0].y > 360;
         EXPECT_FALSE(label.x > 340 && label.y < 102) << "behind a panel: " << way.x << ", " << way.y;
         EXPECT_FALSE(below && label.x < 188 && label.y > 207) << "behind the radar: " << way.x << ", " << way.y;
+        EXPECT_FALSE(label.x < 27 && label.y < 35) << "on the crosshair: " << way.x << ", " << way.y;
         AnchorKey::Active[0]->Object().DestroyNow();
     }
 }

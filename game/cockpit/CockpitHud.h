@@ -64,7 +64,7 @@ private:
     using Layer = HoloCanvas::Layer;
     using Align = HoloCanvas::Align;
 
-    static constexpr Color Ink{0.55f, 0.85f, 1, 0.9f}, Dim{0.55f, 0.85f, 1, 0.35f}, Alert = Colors::Danger;
+    static constexpr Color Ink{0.55f, 0.85f, 1, 0.9f}, Dim{0.55f, 0.85f, 1, 0.6f}, Alert = Colors::Danger;
 
     void Compose();
     bool JustDied() const;                                  ///< the picture is breaking off, and nothing else shows

@@ -113,8 +113,8 @@ Vec2 CockpitHud::DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 lea
     return found;
 }
 
-/// Where a label can be read: below the lines at the top, clear of those for help, between the panels or above or below one,
-/// beside the radar.
+/// Where a label can be read: below the lines at the top, clear of those for help and of the crosshair, between the panels or
+/// above or below one, beside the radar.
 Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
 {
     const float space = 16 * u, linesAtTop = std::max(110 * u, linesEnd + space), widthOfLines = 300 * u;
@@ -128,13 +128,16 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
         if (aside - halfWidth < help.width / 2 && std::abs(label.y - middle) < away)
             label.y = middle + (label.y < middle ? -away : away);
     };
+    const auto leaveCrosshair = [&] {
+        const float reach = 50 * holo->Scale();
+        if (halfWidth > 0 && std::abs(label.x - centre.x) < reach + halfWidth && std::abs(label.y - centre.y) < reach)
+            label.y = centre.y - reach;
+    };
     if (Controls::Pad::OnPhone) { // between the thumbs, and above the radar
         within(PhoneLayout::BetweenThumbs(2.0f * centre) / 2);
         const float aboveRadar = holo->At(Layer::Radar, 0, NavRadar::Radius).y - space;
         label.y = std::clamp(label.y, std::min(linesAtTop, aboveRadar), aboveRadar);
-        const float crosshair = 50 * holo->Scale();
-        if (halfWidth > 0 && std::abs(label.x - centre.x) < crosshair + halfWidth && std::abs(label.y - centre.y) < crosshair)
-            label.y = centre.y - crosshair;
+        leaveCrosshair();
         leaveHelp(std::abs(label.x - centre.x));
         return label;
     }
@@ -150,6 +153,7 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
         else
             label.y = centre.y + (label.y < centre.y ? -halfHeight : halfHeight);
     }
+    leaveCrosshair();
     leaveHelp(aside);
     constexpr float Notes = 290; // on the left, cards and keys are listed beside the disc
     const float disc = holo->At(Layer::Radar, side < 0 ? Notes : NavRadar::HalfWidth, 0).x - centre.x;
@@ -181,7 +185,8 @@ void CockpitHud::SayNames()
     }
 }
 
-/// The name above and the distance below it. Behind a display both go where they can be read.
+/// The name above and the distance below it. Behind a display, or where another mark has its distance, both go where they can be
+/// read.
 void CockpitHud::NameMark(Vec2 mark, float half, const std::string& label, float distance, Color ink)
 {
     const Vec2 above = mark - Vec2{0, half}, below = mark + Vec2{0, half};
@@ -189,7 +194,11 @@ void CockpitHud::NameMark(Vec2 mark, float half, const std::string& label, float
         names.push_back({below, WithDistance("", distance), ink, true});
         return;
     }
-    if (ClearOfDisplays(above, HoloCanvas::Measure(label, NameSize * u) / 2) != above || ClearOfDisplays(below, 0) != below) {
+    const Vec2 distanceRoom = Vec2{60, 20} * u;
+    const bool isTaken =
+        std::ranges::any_of(marks, [&](Vec2 other) { return glm::all(glm::lessThan(glm::abs(below - other), distanceRoom)); });
+    if (isTaken || ClearOfDisplays(above, HoloCanvas::Measure(label, NameSize * u) / 2) != above ||
+        ClearOfDisplays(below, 0) != below) {
         names.push_back({above, WithDistance(label, distance), ink});
         return;
     }
@@ -223,12 +232,13 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, f
     if (isScanned) // whose mark has its own name, and tells more
         return;
     if (isSeen && at.x >= margin && at.y >= margin && at.x <= width - margin && at.y <= height - margin) {
-        // Faint near the crosshair, where it would hide what is aimed at.
-        const Color ink{Vec3(col), pulse * (0.3f + 0.7f * Clamp01((glm::distance(at, centre) - 30 * u) / (80 * u)))};
+        // Faint near the crosshair, where it would hide what is aimed at. Its name stands above that.
+        const Color ink{Vec3(col), pulse},
+            faint = Canvas::Fade(ink, 0.3f + 0.7f * Clamp01((glm::distance(at, centre) - 30 * u) / (80 * u)));
         const float half = 13 * u;
         const Vec2 corners[] = {{0, -half}, {half, 0}, {0, half}, {-half, 0}};
         for (int i = 0; i < 4; ++i)
-            holo->LinePx(at + corners[i], at + corners[(i + 1) % 4], stroke, ink);
+            holo->LinePx(at + corners[i], at + corners[(i + 1) % 4], stroke, faint);
         marks.push_back(at);
         return NameMark(at, 30 * u, name, distance, ink);
     }
