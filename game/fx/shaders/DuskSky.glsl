@@ -53,8 +53,9 @@ vec4 Fragment()
     sky += cloud * (0.16 + 0.9 * toSun * toSun) * _KvnHazeSun.rgb * 0.5;
     sky += _KvnHazeSun.rgb * (22.0 * smoothstep(0.9993, 0.99965, toSun));
 
-    vec3 cell = floor(way * 190.0);
+    vec3 grid = way * 190.0, cell = floor(grid), off = grid - cell - 0.5;
+    off -= way * dot(off, way); // round, however the sphere cuts the cell
     float star = fract(Wave(dot(cell, vec3(12.9898, 78.233, 37.719))) * 43758.5453);
-    sky += step(0.9975, star) * (star - 0.9975) * 260.0 * (1.0 - low) * vec3(0.8, 0.9, 1.0) * 0.5;
+    sky += step(0.996, star) * (star - 0.996) * 330.0 * max(1.0 - 7.0 * dot(off, off), 0.0) * (1.0 - low) * vec3(0.8, 0.9, 1.0);
     return vec4(sky, 1.0);
 }
