@@ -32,6 +32,14 @@ int Blast::LodTier(Vec3 point)
     return distance > FarDistance ? 2 : distance > NearDistance ? 1 : 0;
 }
 
+float Blast::NearGlow(Vec3 point)
+{
+    constexpr float AllFrom = 6; // metres
+    const Camera* eye = Eye::Now();
+    const float near = eye ? Clamp01(glm::distance(eye->Pose().Position(), point) / AllFrom) : 1;
+    return near * near; // as the light on a wall grows
+}
+
 int Blast::Budget(int budget, int tier)
 {
     if (tier > 1)
@@ -147,8 +155,9 @@ int Blast::Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, Car
         Impulse(point, radius * 3.2f, 9, rules.shot.Kind() == ShotKind::Plasma ? OfBolts : 1);
     if (effects.shown) {
         const float far = FarGlow(tier);
-        FxSystem::Flash(point + normal * 0.5f,
-                        {.color = WeaponPalette::Light, .intensity = 30 * far, .range = 9 * radius * far, .seconds = 0.4f});
+        FxSystem::Flash(
+            point + normal * 0.5f,
+            {.color = WeaponPalette::Light, .intensity = 30 * far * NearGlow(point), .range = 9 * radius * far, .seconds = 0.4f});
         FxSystem::Sparks(
             point, normal,
             {.count = std::max(Round(70 * effects.scale), 1), .color = WeaponPalette::Spark, .speed = {4, 17}, .spread = 0.95f});

@@ -85,6 +85,8 @@ inline constexpr float MaxDebrisSize = 0.3f;
 /// 0 near, 1 far, 2 so far that a blast leaves out what nobody sees.
 int LodTier(Vec3 point);
 inline float FarGlow(int tier) { return tier == 2 ? 1.8f : 1; } ///< brighter flashes stand in for what is left out
+/// How much of a flash is left that bursts right before the eye: all of it would bleach the wall that one shoots through.
+float NearGlow(Vec3 point);
 int Budget(int budget, int tier);
 int CarveLod(Vec3 center, float radius, int tier, CarveRules rules, Carved& carved);
 void SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budget, float speedMin, float speedMax,

@@ -89,7 +89,7 @@ void CuttingBeam::Show(Vec3 muzzle, Vec3 end, const Camera::Ray& view, bool touc
 
     impact->SetEnabled(touches || hasBoreEnd);
     impact->Pose().SetPosition(end - view.direction * 0.25f);
-    impact->intensity = 11 + 6 * dice.Value();
+    impact->intensity = (11 + 6 * dice.Value()) * Blast::NearGlow(end);
 }
 
 void CuttingBeam::Release()

@@ -126,7 +126,8 @@ void LaserWeapon::FireBolt(Vec3 localMuzzle, Volley volley)
     const Weapons::Arsenal& owned = Arsenal();
     const Vec3 muzzle = SafeMuzzle(localMuzzle), direction = Normalised(AimPoint(muzzle) - muzzle);
     BoltProjectile& bolt = plasma[owned.PlasmaLevel - 1].Next(*effects, HitMask);
-    bolt.Fire(muzzle, direction, volley.craterScale, owned.Piercing, volley.lightScale > 0, volley.lightScale);
+    bolt.Fire(muzzle, direction, volley.craterScale, owned.Piercing, volley.lightScale > 0,
+              volley.lightScale * Blast::NearGlow(LastAimPoint));
     bolt.SetDamage(MatchHarm::OfBolt(owned.PlasmaLevel, owned.Quad));
     Fired(BoltShot{muzzle, direction, volley.craterScale, owned.Piercing, owned.PlasmaLevel});
     FlashMuzzle(muzzle, 7, 0.3f);
@@ -196,7 +197,7 @@ void LaserWeapon::FlashMuzzle(Vec3 muzzle, float intensity, float kick)
     if (ship)
         ship->AddShake(kick);
     muzzleLight->Pose().SetPosition(muzzle);
-    muzzleLight->intensity = intensity;
+    muzzleLight->intensity = intensity * Blast::NearGlow(LastAimPoint);
     muzzleLight->SetEnabled(true);
 }
 
