@@ -1,6 +1,7 @@
 #include "game/weapons/LaserWeapon.h"
 #include "engine/core/Time.h"
 #include "engine/physics/SphereCollider.h"
+#include "engine/render/Light.h"
 #include "engine/render/LineRenderer.h"
 #include "game/common/MatchInfo.h"
 #include "game/levels/Craft.h"
@@ -176,6 +177,27 @@ TEST(LaserWeapon, TheCutterDigsDeeperTheLongerItIsHeldAsFarAsItReaches)
         EXPECT_LE(Depth(wall) * wall.VoxelSize(), 2) << "the first bite";
         pilot.play.Seconds(1);
         EXPECT_NEAR(Depth(wall) * wall.VoxelSize(), c.deepest, 0.6f) << c.distance << " m away, upgraded " << c.upgraded;
+    }
+}
+
+/// Where one digs, shots burst on the wall before one's nose all the time.
+TEST(LaserWeapon, ItsLightsDoNotBleachAWallRightAhead)
+{
+    for (const Key weapon : {Key::Digit1, Key::Digit2}) {
+        const auto brightest = [&](float distance) {
+            Pilot pilot;
+            WallAt(distance, 4, VoxelType::Bedrock);
+            pilot.Tap(weapon);
+            Input::Press(Key::Space, true);
+            float most = 0;
+            for (int frame = 0; frame < 32; ++frame) {
+                pilot.play.Frame();
+                for (const PointLight* light : FindAll<PointLight>())
+                    most = std::max(most, light->IsEnabled() ? light->ShownIntensity() : 0);
+            }
+            return most;
+        };
+        EXPECT_LT(brightest(1), 0.2f * brightest(10)) << static_cast<int>(weapon);
     }
 }
 
