@@ -144,7 +144,7 @@ void FacilitySite::AddGates(const FacilityBox& exit)
                        {.sceneName = "CampaignHub",
                         .targetSpawnId = "from_facility",
                         .label = "SURFACE DROP-SHIP HUB",
-                        .lockedLabel = "SEALED DURING EARLY COMBAT",
+                        .lockedLabel = "OPENS WITH THE BLUE KEYCARD, OUT OF COMBAT",
                         .unlockCondition = mayLeave,
                         .isReturnGate = true,
                         .radius = 2.4f});
