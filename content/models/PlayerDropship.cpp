@@ -29,7 +29,15 @@ void BuildComb(VoxelModel& ship)
     for (const float z : Bays) {
         const float wall = std::floor(z * PerMetre) / PerMetre;
         const Solid slab = comb & Block({-9, 0, wall}, {9, 16, wall + 0.25f});
-        ship.Fill(slab, PanelDark);
+        ship.Fill(slab, Charcoal);
+        for (int tier = 0; tier < 3; ++tier) { // what a pilot sees first: plates between dark ribs, and lamps that lead out
+            const auto rows = [&](float from, float to) {
+                return slab & Block({-9, Shelves[tier] + from, -30}, {9, Shelves[tier] + to, 30});
+            };
+            ship.Paint(rows(1, 1.75f) & Slats(0, 1, 4, 3), PanelDark);
+            ship.Paint(rows(0.25f, 0.75f), DroneFrame);
+            ship.Paint(rows(0.5f, 0.75f) & Slats(0, 2, 4, 1), ThrusterAmber);
+        }
         ship.Paint(slab & Both({CombEdge - 0.25f, 5, wall}, {CombEdge, 10.75f, wall + 0.25f}), GirderOrange);
     }
     for (const float y : Shelves) {
