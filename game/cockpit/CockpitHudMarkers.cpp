@@ -219,6 +219,7 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, f
         return;
     const float width = holo->Width(), height = holo->Height(), margin = 70 * u, distance = Distance(world);
     const float pulse = 0.8f * strength * (0.85f + 0.15f * std::sin(4 * Time::Now()));
+    const Color words{Vec3(col), strength}; // which don't pulse: they would be hard to read half of the time
     const float stroke = std::max(1.3f * u, 1.0f);
     const Vec2 centre = holo->Centre();
     constexpr float RoomForAll = 1500; // in smaller windows names would crowd each other, so what can wait has none
@@ -233,14 +234,14 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, f
         return;
     if (isSeen && at.x >= margin && at.y >= margin && at.x <= width - margin && at.y <= height - margin) {
         // Faint near the crosshair, where it would hide what is aimed at. Its name stands above that.
-        const Color ink{Vec3(col), pulse},
-            faint = Canvas::Fade(ink, 0.3f + 0.7f * Clamp01((glm::distance(at, centre) - 30 * u) / (80 * u)));
+        const float near = 1 - Clamp01((glm::distance(at, centre) - 30 * u) / (80 * u));
+        const Color ink{Vec3(col), pulse * (1 - 0.7f * near)};
         const float half = 13 * u;
         const Vec2 corners[] = {{0, -half}, {half, 0}, {0, half}, {-half, 0}};
         for (int i = 0; i < 4; ++i)
-            holo->LinePx(at + corners[i], at + corners[(i + 1) % 4], stroke, faint);
+            holo->LinePx(at + corners[i], at + corners[(i + 1) % 4], stroke, ink);
         marks.push_back(at);
-        return NameMark(at, 30 * u, name, distance, ink);
+        return NameMark(at, 30 * u, name, distance, words);
     }
 
     // An arrow on an ellipse along the screen's edges.
@@ -262,7 +263,7 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, f
             holo->LinePx(edge + to * (tip - reach) + across * (side * reach), edge + to * tip, 1.2f * stroke, ink);
     const Vec2 back = -44.0f * u * to, beside{back.x, std::copysign(std::max(std::abs(back.y), 28 * u), back.y)}; // not over it
     marks.push_back(edge);
-    names.push_back({edge + beside, WithDistance(name, distance), ink, name.empty()});
+    names.push_back({edge + beside, WithDistance(name, distance), words, name.empty()});
 }
 
 // ---- What the scanner found ---------------------------------------------------------------------------------------------

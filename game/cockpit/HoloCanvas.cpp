@@ -194,7 +194,7 @@ void HoloCanvas::TextPx(Vec2 at, std::string_view s, float pixels, Color c, Alig
 {
     const float width = Measure(s, pixels), left = at.x - ShareBefore(align) * width;
     if (width > 0)
-        Smoke({left + width / 2, at.y}, {0.65f * width + 2 * pixels, 1.1f * pixels}, 0.55f * std::min(2 * c.a, 1.0f), owner);
+        Smoke({left + width / 2, at.y}, {0.65f * width + 2 * pixels, 1.1f * pixels}, 0.7f * std::min(2 * c.a, 1.0f), owner);
     Write(Layer::Flat, owner, left, at.y + 0.35f * pixels, s, pixels, pixels, c);
 }
 
