@@ -9,6 +9,7 @@
 #include "engine/render/Light.h"
 #include "engine/render/LineRenderer.h"
 #include "game/audio/KorvaneAudio.h"
+#include "game/blast/Blast.h"
 #include "game/blast/IBlastTarget.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/common/Notices.h"
@@ -111,7 +112,9 @@ void ElectricalArcHazard::Shine(float strength)
     Random& dice = EffectRandom();
     if (arcLoop)
         arcLoop->volume = strength * KorvaneAudio::Volume(SoundId::ArcHazard);
-    arcLight->intensity = strength * (24 + 24 * dice.Value()) * (size + 0.4f * (1 - size));
+    constexpr float LeastGlow = 0.12f; // one that burns on in the dark is seen from right beside it, too
+    const float glow = std::max(Weapons::Blast::NearGlow(Root()), LeastGlow);
+    arcLight->intensity = strength * glow * (24 + 24 * dice.Value()) * (size + 0.4f * (1 - size));
     coreOrb->Pose().SetLocalScale(std::max(strength, 0.25f) * (0.6f + 0.25f * dice.Value()) * size);
 }
 
