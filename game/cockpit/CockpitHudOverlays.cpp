@@ -25,7 +25,7 @@ namespace {
 
 using Phase = MissionController::Phase;
 
-constexpr Color Detail{0.55f, 0.85f, 1, 0.6f};
+constexpr Color Detail{0.55f, 0.85f, 1, 0.8f};
 constexpr float HelpSeconds = 10;
 
 float Unit() { return Gui::Height() / 1080; }
