@@ -13,6 +13,7 @@
 #include "game/city/FloatingCityCoreBoss.h"
 #include "game/city/FloatingCityDetailSystem.h"
 #include "game/city/FloatingCityDomePane.h"
+#include "game/city/MountedDetails.h"
 #include "game/enemies/UlmecEnemyFactory.h"
 #include "game/run/CampaignRunState.h"
 #include "tests/OpenWay.h"
@@ -168,6 +169,38 @@ TEST_F(FloatingCity, ItsArmsLieOpenFromItsCitadel)
         EXPECT_FALSE(Physics::Line(from, to, KorvaneLayers::WallMask));
         EXPECT_FALSE(DetailsHangBeside(from, to, 2.8f));
     }
+}
+
+/// Whether some of a flat rectangle lies in the plane of cells that look the same way: both show by turns then.
+static bool FlickersOnCells(Vec3 corner, Vec3 across, Vec3 up, Vec3 normal)
+{
+    constexpr float Step = 0.2f, Apart = 0.015f; // metres
+    const Int2 steps{Ceil(glm::length(across) / Step), Ceil(glm::length(up) / Step)};
+    for (int y = 0; y < steps.y; ++y)
+        for (int x = 0; x < steps.x; ++x) {
+            const Vec2 share = (Vec2(x, y) + 0.5f) / Vec2(steps);
+            const Vec3 at = corner + across * share.x + up * share.y;
+            const Hit wall = Physics::Ray(at + normal * Apart, -normal, 2 * Apart, KorvaneLayers::WallMask);
+            if (wall && !wall.back && glm::dot(wall.normal, normal) > 0.99f)
+                return true;
+        }
+    return false;
+}
+
+TEST_F(FloatingCity, NoneOfItsPlatesLiesInThePlaneOfCells)
+{
+    const FloatingCityBlueprint built = MountDetails(*FloatingCityBlueprint::LoadCached());
+    int plates = 0;
+    for (const auto& plate : built.tier2Islands) {
+        plates += plate.vertCount > 0;
+        for (int side = plate.vertOffset; side < plate.vertOffset + plate.vertCount; side += 4) { // four corners each
+            const auto* corners = &built.vertices[side];
+            const Vec3 from = corners[0].position;
+            EXPECT_FALSE(FlickersOnCells(from, corners[1].position - from, corners[3].position - from, corners[0].normal))
+                << "at " << plate.center.x << " " << plate.center.y << " " << plate.center.z;
+        }
+    }
+    EXPECT_GT(plates, 10'000);
 }
 
 /// For whoever knows no other way than the marker's, wherever the reactor's end finds him.
