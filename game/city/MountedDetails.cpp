@@ -12,23 +12,36 @@ namespace {
 
 using Vertex = FloatingCityBlueprint::Vertex;
 
+bool IsTurned(Vec3 normal) { return std::max({std::abs(normal.x), std::abs(normal.y), std::abs(normal.z)}) < 0.999f; }
+
 /// How far a detail must move along its front to sit on the wall behind it; none where it can't be, or can't be seen.
 std::optional<float> WayToWall(Vec3 center, Vec3 front, std::span<const Vertex> vertices)
 {
-    constexpr float Uneven = 0.45f, Inward = 0.7f; // metres that a wall may be off; of the way from the middle to a corner
+    constexpr float Inward = 0.7f;                       // of the way from the middle to a corner
+    const float uneven = IsTurned(front) ? 0.7f : 0.45f; // metres that a wall may be off: one that is round has steps
     std::optional<float> way;
+    std::optional<Vec3> last;
     for (const Vertex& corner : vertices) {
         if (glm::dot(corner.normal, front) < 0.99f)
             continue;
         const Vec3 out = corner.position - center;
         const float half = glm::dot(out, front); // of its thickness
-        const Vec3 from = center + (half + Uneven) * front + (out - half * front) * Inward;
-        if (Physics::Overlaps(from, 0.02f, KorvaneLayers::WallMask))
-            continue;
-        const Hit wall = Physics::Ray(from, -front, 2 * (half + Uneven), KorvaneLayers::WallMask);
-        if (!wall)
+        const auto look = [&](Vec3 aside) {
+            const Vec3 from = center + (half + uneven) * front + aside;
+            if (Physics::Overlaps(from, 0.02f, KorvaneLayers::WallMask))
+                return true;
+            const Hit wall = Physics::Ray(from, -front, 2 * (half + uneven), KorvaneLayers::WallMask);
+            if (wall)
+                way = std::max(way.value_or(-uneven), 2 * half + uneven - wall.distance);
+            return static_cast<bool>(wall);
+        };
+        const Vec3 aside = out - half * front;
+        if (!look(aside * Inward))
             return {};
-        way = std::max(way.value_or(-Uneven), 2 * half + Uneven - wall.distance);
+        if (IsTurned(front) && last)
+            for (const float share : {0.0f, 0.2f, 0.4f, 0.6f, 0.8f, 1.0f}) // the highest step may lie anywhere
+                look(glm::mix(*last, aside, share) * 0.95f);
+        last = aside;
     }
     return way;
 }
@@ -40,8 +53,7 @@ bool LiesInWall(const std::array<const Vertex*, 3>& corners)
     const Vec3 from = corners[0]->position, normal = corners[0]->normal;
     const float plane = glm::dot(from, normal);
     const bool isOnGrid = std::abs(plane - Grid * std::round(plane / Grid)) < Apart;
-    const bool isTurned = std::max({std::abs(normal.x), std::abs(normal.y), std::abs(normal.z)}) < 0.999f;
-    const float step = isOnGrid || isTurned ? 0.2f : 0.4f;
+    const float step = isOnGrid || IsTurned(normal) ? 0.2f : 0.4f;
     const Vec3 toSecond = corners[1]->position - from, toThird = corners[2]->position - from;
     const Int2 steps{Ceil(glm::length(toSecond) / step), Ceil(glm::length(toThird) / step)};
     for (int i = 0; i < steps.x; ++i)
