@@ -26,10 +26,11 @@ constexpr Recipe Cookbook[] = { // the first that serves is taken
     // Without a graphics card, where each pixel is lit once and so counts every lamp.
     {Plain, 1, 0, 0}, {Plain, 2, 0, 0}, {Plain, 4, 0, 0}, {Plain, 6, 0, 0}, {Plain, 8, 0, 0},
     {Plain, 1, 1, 1}, {Plain, 2, 1, 1}, {Plain, 4, 1, 1}, {Plain, 6, 1, 1}, {Plain, 8, 1, 1},
-    {Plain, 1, 2, 2}, {Plain, 4, 2, 2}, {Plain, 8, 2, 2}, {Plain, 4, 4, 1}, {Plain, 8, 4, 4},
-    {Hot, 4, 1, 1}, {Hot, 6, 1, 1}, {Hot, 8, 1, 1}, {Hot, 8, 2, 2}, {Hot, 8, 4, 4},
-    {Special, 4, 1, 1}, {Special, 6, 1, 1}, {Special, 8, 1, 1}, {Special, 8, 2, 2}, {Special, 4, 4, 1},
-    {Special, 8, 4, 4},
+    {Plain, 1, 2, 1}, {Plain, 4, 2, 1}, {Plain, 8, 2, 1}, // under two suns, of which one throws shadows
+    {Plain, 1, 2, 2}, {Plain, 4, 2, 2}, {Plain, 8, 2, 2}, {Plain, 4, 4, 1}, {Plain, 8, 3, 1}, {Plain, 8, 4, 4},
+    {Hot, 4, 1, 1}, {Hot, 6, 1, 1}, {Hot, 8, 1, 1}, {Hot, 8, 2, 2}, {Hot, 8, 3, 1}, {Hot, 8, 4, 4},
+    {Special, 4, 1, 1}, {Special, 6, 1, 1}, {Special, 8, 1, 1}, {Special, 4, 2, 1}, {Special, 8, 2, 2}, {Special, 4, 4, 1},
+    {Special, 8, 3, 1}, {Special, 8, 4, 4},
     // With one.
     {Plain, 1, 2, 2}, {Plain, 4, 1, 1}, {Plain, 8, 1, 1}, {Plain, 4, 4, 1}, {Plain, 8, 2, 2}, {Plain, 8, 4, 4},
     {Hot, 8, 1, 1}, {Hot, 8, 4, 4}, {Special, 6, 1, 1}, {Special, 8, 2, 2}, {Special, 4, 4, 1}, {Special, 8, 4, 4}};

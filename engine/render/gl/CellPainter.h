@@ -23,7 +23,7 @@ public:
     void Draw(const CellPicture& picture, const FrameDescription& frame, int view, CellRaster& found);
     void PrepareNext(CellPicture& picture, const FrameDescription& frame);
 
-    static constexpr int Recipes = 38, RecipesFound = 26; ///< the first ones serve where there is no graphics card
+    static constexpr int Recipes = 45, RecipesFound = 33; ///< the first ones serve where there is no graphics card
     /// Has a recipe's program compiled.
     void DrawNothing(const ShaderFile& shader, const FrameDescription& frame, int view, int recipe, bool shadows);
 
