@@ -15,7 +15,7 @@ constexpr uint32_t SunPause[] = {1, 4, 16}; ///< frames between two changes of w
 constexpr float SunDepth = 500;             ///< metres toward the sun and away from it
 constexpr float SunStep = 0.25f;            ///< share of its reach that the eye may leave the middle of a map
 constexpr float SunAhead = 0.6f;            ///< of that way the next map lies ahead of the eye, which mostly flies on
-constexpr int Tiles = 2;                    ///< each way, in which a sun's map is renewed; its pixels divide by it
+constexpr int Tiles[] = {2, 4, 4};          ///< each way, in which a sun's maps are renewed; their pixels divide by it
 constexpr uint32_t FramesToSettle = 60;     ///< that a spot's map must have stood before OpenGL is asked how far light gets
 constexpr int RowsAtOnce = 8;               ///< of tiles: a tenth of a millisecond each
 
@@ -237,11 +237,12 @@ void ShadowPlan::AimSun(const LampDescription& lamp, Vec3 eye)
         return;
     aim(successor, SunReach[succeeds], eye + fromMiddle(maps[succeeds]) * SunAhead);
     successor.staleStanding.clear();
-    constexpr float Edge = 2.0f / Tiles;
-    for (int y = 0; y < Tiles; ++y)
-        for (int x = 0; x < Tiles; ++x)
-            successor.staleStanding.push_back({Vec2(x, y) * Edge - 1.0f, Vec2(x + 1, y + 1) * Edge - 1.0f});
-    tilesLeft = Tiles * Tiles;
+    const int tiles = Tiles[succeeds];
+    const float edge = 2.0f / static_cast<float>(tiles);
+    for (int y = 0; y < tiles; ++y)
+        for (int x = 0; x < tiles; ++x)
+            successor.staleStanding.push_back({Vec2(x, y) * edge - 1.0f, Vec2(x + 1, y + 1) * edge - 1.0f});
+    tilesLeft = tiles * tiles;
 }
 
 /// `widest`: metres from the middle of the map to its edge, there where most of its shadows fall.
@@ -358,11 +359,11 @@ void ShadowPlan::Touch(Map& map, const Change& change) const
         return;
     }
     // Things far from each other wait for their turn, unless there are so many that their shadows would lag behind.
-    constexpr size_t MostWaiting = 8;
+    const size_t mostWaiting = 8 + (&map == &successor ? tilesLeft : 0);
     const auto near = std::ranges::find_if(map.staleStanding, [&](const Area& other) { return other.Touches(area); });
     if (near != map.staleStanding.end())
         near->Add(area);
-    else if (map.staleStanding.size() < MostWaiting)
+    else if (map.staleStanding.size() < mostWaiting)
         map.staleStanding.push_back(area);
     else {
         for (const Area& other : map.staleStanding)
