@@ -25,6 +25,8 @@ private:
     int beaconCount = 0;
 };
 
+inline constexpr float PlateJoint = 0.09f; ///< metres between a plate's edge and the middle of the gap to the next
+
 /// The paint of a plate: mostly greys, here and there rust.
 Vec3 Coat(SeededStream& dice);
 

@@ -1,9 +1,12 @@
 #include "content/city/CityWall.h"
 
+#include "game/city/CentralCitadelFill.h"
+
 namespace Korvane::Content {
 
 using namespace Engine;
 using enum CityDrawing::Bucket;
+using Monuments::CentralCitadelFill;
 
 CityWall::CityWall(CityDrawing& drawing, SeededStream& dice, const Bounds& mass, int detachGroup, Vec3 out)
     : drawing(drawing), dice(dice), group(detachGroup), out(out)
@@ -31,9 +34,9 @@ void CityWall::Dress(CityMass::Dress dress)
 
 void CityWall::DressCitadel()
 {
-    constexpr float Storey = 4.5f, Bay = 6, Joint = 0.09f; // a window in each bay of each storey
+    constexpr float Storey = CentralCitadelFill::Storey, Bay = CentralCitadelFill::Bay;
     // Halves of the plates: one under each window, and one between two of them.
-    constexpr Vec2 Band{Bay / 2 - Joint, 0.78f}, Pier{1.25f - Joint, 1.35f - Joint};
+    constexpr Vec2 Band{Bay / 2 - PlateJoint, 0.78f}, Pier{1.25f - PlateJoint, 1.35f - PlateJoint};
     const int lowest = Ceil((middle.y - height) / Storey), bays = static_cast<int>(width / Bay);
     for (int floor = lowest; Storey * static_cast<float>(floor) + Band.y < middle.y + height; ++floor) {
         const float y = Storey * static_cast<float>(floor) - middle.y;
@@ -75,7 +78,7 @@ void CityWall::PutStoreys()
 
 void CityWall::PutPlates(float y, float half, float share)
 {
-    constexpr float Longest = 1.7f, Tallest = 1.35f, Joint = 0.09f; // halves
+    constexpr float Longest = 1.7f, Tallest = 1.35f; // halves
     const int rows = Ceil(half / Tallest), columns = std::max(static_cast<int>(width / Longest + 0.5f), 1);
     const Vec2 each{width / static_cast<float>(columns), half / static_cast<float>(rows)};
     for (int row = 0; row < rows; ++row) {
@@ -89,7 +92,7 @@ void CityWall::PutPlates(float y, float half, float share)
             if (dice.Fraction() < share)
                 Put(Hull,
                     {-width + each.x * static_cast<float>(2 * column + 1), y - half + each.y * static_cast<float>(2 * row + 1)},
-                    each - Joint, depth, coat * dice.Range(0.92f, 1.08f));
+                    each - PlateJoint, depth, coat * dice.Range(0.92f, 1.08f));
         }
     }
 }

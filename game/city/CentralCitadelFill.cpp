@@ -35,7 +35,7 @@ bool CentralCitadelFill::InsideShell(Vec3 p)
         return true;
     if (p.y >= -12 && p.y <= -3 && ax >= 7 && ax <= 16 && p.z < -32.5f)
         return true; // the hangar's frame
-    const float x = glm::mod(p.x, 6.0f), z = glm::mod(p.z, 6.0f), y = glm::mod(p.y, 4.5f);
+    const float x = glm::mod(p.x, Bay), z = glm::mod(p.z, Bay), y = glm::mod(p.y, Storey);
     return !(y >= 1 && y <= 3.75f && x >= 1.25f && x <= 4.75f && z >= 1.25f && z <= 4.75f); // else a window
 }
 

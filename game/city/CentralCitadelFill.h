@@ -13,6 +13,8 @@ public:
     static constexpr Bounds Blocks[]{
         {{-34, -28, -22}, {34, 14, 22}}, {{-22, -28, -34}, {22, 14, 34}}, {{-20, 14, -20}, {20, 24, 20}}};
 
+    static constexpr float Bay = 6, Storey = 4.5f; ///< metres; its walls have a window in each bay of each storey
+
     static Voxels::VoxelType SampleVoxel(Vec3 p);
 
 private:
