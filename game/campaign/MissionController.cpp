@@ -41,7 +41,11 @@ void MissionController::Init(ReactorCore* reactorCore, ExitPortal* exitPortal, F
         reactor->Destroyed.Add(*this, [this](ReactorCore&) { OnReactorDestroyed(); });
 }
 
-void MissionController::SetEscapeRoute(std::vector<Vec3> route) { escapeRoute = std::move(route); }
+void MissionController::SetEscapeRoute(const std::vector<Vec3>& route)
+{
+    if (!route.empty())
+        escapeEnd = route.back();
+}
 
 void MissionController::SetChamberDoor(Vec3 door)
 {
@@ -132,7 +136,7 @@ void MissionController::SetEmergencyExit(ExitPortal& exit)
     if (CurrentPhase != Phase::Escape)
         return;
     portal = exit;
-    escapeRoute = {};
+    escapeEnd.reset();
     exit.Activate();
     Sandbox::TrailBeacon::Reverse = false;
 }
@@ -233,10 +237,7 @@ Vec3 MissionController::ObjectivePosition() const
     return portal ? portal->Pose().Position() : Zero;
 }
 
-Vec3 MissionController::WayOut() const
-{
-    return !escapeRoute.empty() ? escapeRoute.back() : portal ? portal->Pose().Position() : Zero;
-}
+Vec3 MissionController::WayOut() const { return escapeEnd ? *escapeEnd : portal ? portal->Pose().Position() : Zero; }
 
 std::string MissionController::ObjectiveName() const { return reactor ? reactor->Label() : "REACTOR CORE"; }
 

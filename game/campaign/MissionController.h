@@ -4,6 +4,7 @@
 #include "engine/core/Scenes.h"
 #include "game/power/AlarmLamps.h"
 
+#include <optional>
 #include <string>
 
 namespace Engine {
@@ -35,7 +36,8 @@ public:
     /// Any of reactor, portal and lamps may be missing; an escape time of 0 means no deadline.
     void Init(ReactorCore* reactorCore, ExitPortal* exitPortal, Facility::AlarmLamps lamps, int drones, float escapeTime,
               std::string sectorName);
-    void SetEscapeRoute(std::vector<Vec3> route); ///< a long way out, while the level falls apart
+    /// A long way out, while the level falls apart. Markers find the way to its end by themselves.
+    void SetEscapeRoute(const std::vector<Vec3>& route);
     void SetChamberDoor(Vec3 door); ///< where the weapons of a pilot who was lost with the level wait
     void AddDrones(int count) { DronesTotal += count; }
     void SetEmergencyExit(ExitPortal& exit);
@@ -81,7 +83,7 @@ private:
     Ref<PlayerVitals> vitals;
     Ref<AudioSource> klaxon;
     Facility::AlarmLamps alarmLights;
-    std::vector<Vec3> escapeRoute;
+    std::optional<Vec3> escapeEnd; ///< of the long way out
     Vec3 chamberDoor{0};
     bool hasDoor = false, ambientSaved = false;
     Surroundings ambient;
