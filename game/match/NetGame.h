@@ -20,7 +20,6 @@ class BeamVisual;
 namespace Korvane::Gameplay {
 class PilotTarget;
 class PlayerVitals;
-class VoxelDroneAI;
 } // namespace Korvane::Gameplay
 namespace Korvane::Sandbox {
 class SandboxBootstrap;
@@ -42,8 +41,8 @@ class VoiceChat;
 /// The match: its room, its pilots, and all that they share while they fly. It outlives scenes, and hears of what happens through
 /// the events of those below; nobody there knows it.
 ///
-/// Each of its sections has a NetGame*.cpp: the room, messages, the match from its launch to its end, pilots, the campaign
-/// together, shots, harm and new lives, starting places. What it does each frame stands in NetGame.cpp.
+/// Each of its sections has a NetGame*.cpp: the room, messages, the match from its launch to its end, who builds longer, pilots,
+/// the campaign together, shots, harm and new lives, starting places. What it does each frame stands in NetGame.cpp.
 class NetGame : public Component {
 public:
     static constexpr float StateInterval = 0.04f, EnemyInterval = 1.0f / 12; ///< seconds
@@ -137,6 +136,8 @@ private:
     bool BindShip();
     void Listen(SceneObject& level);
     void Tick();
+
+    // Who builds longer
     void OnBuilt(uint64_t client, uint16_t number);
     void OnScars(const Scars& heard, std::span<const std::byte> whole, uint64_t sender);
 
