@@ -1,7 +1,6 @@
 #include "engine/core/Scenes.h"
 #include "engine/render/Camera.h"
 #include "game/facility/FacilityShell.h"
-#include "game/halls/CathedralAtmosphere.h"
 #include "game/halls/CathedralBuilder.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/voxels/VoxelWorld.h"

@@ -1,7 +1,6 @@
 #include "engine/core/Scenes.h"
 #include "game/campaign/MissionController.h"
 #include "game/caves/TunnelBuilder.h"
-#include "game/levels/SandboxBootstrap.h"
 #include "tests/ScriptedPilot.h"
 
 #include <gtest/gtest.h>

@@ -9,8 +9,6 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 using namespace Korvane;
 using namespace Korvane::Gameplay;
 using State = VoxelDroneAI::State;

@@ -1,5 +1,4 @@
 #include "game/flight/Flare.h"
-#include "engine/core/Time.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/LooseBody.h"
 #include "engine/physics/Queries.h"

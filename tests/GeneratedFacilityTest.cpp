@@ -7,7 +7,6 @@
 #include "game/campaign/Guide.h"
 #include "game/campaign/KeycardDoor.h"
 #include "game/campaign/MissionController.h"
-#include "game/campaign/PedestalContainmentLock.h"
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/ShieldSpark.h"
 #include "game/enemies/UlmecSpawnerBeacon.h"

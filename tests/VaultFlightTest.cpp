@@ -1,6 +1,5 @@
 #include "engine/core/Scenes.h"
 #include "game/branches/VaultBranches.h"
-#include "game/campaign/AnchorKey.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/levels/SandboxBootstrap.h"
 #include "game/run/CampaignRunState.h"

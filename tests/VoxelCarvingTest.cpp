@@ -1,4 +1,3 @@
-#include "engine/core/Random.h"
 #include "engine/physics/Queries.h"
 #include "game/voxels/ChunkCells.h"
 #include "tests/Play.h"

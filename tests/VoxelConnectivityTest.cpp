@@ -3,7 +3,6 @@
 #include "engine/core/Random.h"
 
 #include <gtest/gtest.h>
-#include <numeric>
 
 using namespace Korvane;
 using namespace Korvane::Voxels;

@@ -2,7 +2,6 @@
 #include "engine/core/Ref.h"
 #include "engine/core/Routine.h"
 
-#include <string_view>
 #include <typeinfo>
 
 namespace Engine {

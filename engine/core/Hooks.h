@@ -8,8 +8,8 @@ namespace Hooks {
 void AtLoad(int order, std::function<void()> run);
 void AtQuit(std::function<void()> run);
 
-/// Lets the static state of a class begin anew with each start of the game: one in a program, many in a run of tests. Stands beside
-/// the function that it names, so that no list has to know of it:
+/// Lets the static state of a class begin anew with each start of the game: one in a program, many in a run of tests. Stands
+/// beside the function that it names, so that no list has to know of it:
 ///     static const Hooks::Anew atLoad(VoxelWorld::ResetStatics);
 struct Anew {
     explicit Anew(void (*reset)()) { AtLoad(0, reset); }

@@ -1,7 +1,6 @@
 #pragma once
 #include "engine/core/Component.h"
 
-#include <algorithm>
 #include <vector>
 
 namespace Engine {

@@ -2,7 +2,6 @@
 
 #include "engine/render/CellPatch.h"
 
-#include <tuple>
 #include <utility>
 
 namespace Engine {

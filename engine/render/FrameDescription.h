@@ -10,7 +10,6 @@
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <span>
 #include <vector>
 
 // One picture, written down by the game's thread and drawn by OpenGL's. Everything lies in here by value, or in data

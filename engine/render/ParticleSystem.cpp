@@ -6,8 +6,6 @@
 #include "engine/physics/Queries.h"
 #include "engine/render/FrameWriter.h"
 
-#include <numeric>
-
 namespace Engine {
 namespace {
 

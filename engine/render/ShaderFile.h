@@ -1,7 +1,6 @@
 #pragma once
 #include "engine/render/ShaderValues.h"
 
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>

@@ -2,8 +2,6 @@
 #include "engine/audio/Sound.h"
 #include "game/audio/SoundId.h"
 
-#include <array>
-
 namespace Korvane::Audio {
 
 /// How one sound plays.

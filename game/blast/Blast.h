@@ -4,9 +4,6 @@
 #include "game/common/Korvane.h"
 #include "game/voxels/VoxelWorld.h"
 
-#include <span>
-#include <vector>
-
 namespace Korvane::Weapons {
 
 class IBlastTarget;

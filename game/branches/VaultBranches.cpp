@@ -1,7 +1,5 @@
 #include "game/branches/BranchPlanners.h"
 
-#include <numeric>
-
 namespace Korvane::Monuments::VaultBranches {
 
 Bounds Branch::Extent() const

@@ -2,8 +2,6 @@
 #include "engine/core/Listed.h"
 #include "game/campaign/CagedKey.h"
 
-#include <vector>
-
 namespace Korvane::Gameplay {
 
 class SectorGate;

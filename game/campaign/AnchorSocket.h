@@ -2,8 +2,6 @@
 #include "engine/core/Listed.h"
 #include "game/campaign/RobotArm.h"
 
-#include <vector>
-
 namespace Engine {
 class LineRenderer;
 class PointLight;

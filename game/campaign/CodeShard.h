@@ -4,7 +4,6 @@
 #include "game/campaign/FloatingPickup.h"
 
 #include <string>
-#include <vector>
 
 namespace Korvane::Gameplay {
 

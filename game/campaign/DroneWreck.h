@@ -3,8 +3,6 @@
 #include "game/campaign/FloatingPickup.h"
 #include "game/run/RunRecords.h"
 
-#include <vector>
-
 namespace Korvane::Gameplay {
 
 class ScanTarget;

@@ -3,8 +3,6 @@
 #include "game/campaign/CagedKey.h"
 #include "game/run/RunRecords.h"
 
-#include <vector>
-
 namespace Korvane::Gameplay {
 
 /// Opens every door of its colour.

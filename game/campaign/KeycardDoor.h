@@ -4,7 +4,6 @@
 #include "game/run/RunRecords.h"
 
 #include <array>
-#include <vector>
 
 namespace Korvane::Gameplay {
 

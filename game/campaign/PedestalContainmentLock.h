@@ -13,9 +13,6 @@ class PointLight;
 namespace Korvane::Facility {
 class AlarmLamps;
 }
-namespace Korvane::Voxels {
-class VoxelWorld;
-}
 
 namespace Korvane::Gameplay {
 

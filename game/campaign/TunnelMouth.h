@@ -3,8 +3,6 @@
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 
-#include <vector>
-
 namespace Korvane::Gameplay {
 
 /// The mouth of a tunnel, which the cockpit outlines while it can be seen. It faces outward.

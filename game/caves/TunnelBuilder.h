@@ -6,14 +6,6 @@
 
 #include <vector>
 
-namespace Engine {
-class Light;
-}
-
-namespace Korvane::Gameplay {
-class ReactorCore;
-}
-
 namespace Korvane::Sandbox {
 
 /// A tapered capsule that the rock fill carves or fills.

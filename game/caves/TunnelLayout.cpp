@@ -3,7 +3,6 @@
 #include "game/building/Compass.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace Korvane::Sandbox::TunnelBuilder {
 namespace {

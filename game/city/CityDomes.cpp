@@ -1,6 +1,5 @@
 #include "engine/render/CellRenderer.h"
 #include "engine/render/Light.h"
-#include "engine/render/MeshRenderer.h"
 #include "game/campaign/FloatingCityMission.h"
 #include "game/campaign/FloatingCityVirusNode.h"
 #include "game/city/CityKit.h"

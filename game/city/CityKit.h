@@ -11,6 +11,9 @@ class Material;
 class MeshRenderer;
 class PointLight;
 } // namespace Engine
+namespace Korvane::Monuments {
+struct FloatingCityBlueprint;
+}
 
 /// What the steps of the city's builder share: styles, masses from the blueprint, lamps, beacons and boxes of light.
 namespace Korvane::Monuments::FloatingCityBuilder {

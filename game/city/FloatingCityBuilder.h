@@ -10,7 +10,6 @@ class FloatingCityMission;
 }
 
 namespace Korvane::Monuments {
-struct FloatingCityBlueprint;
 class FloatingCityDetailSystem;
 class DetachablePlatform;
 } // namespace Korvane::Monuments

@@ -3,7 +3,6 @@
 #include "engine/core/Noise.h"
 #include "engine/core/SceneObject.h"
 #include "engine/physics/LooseBody.h"
-#include "game/common/KorvaneLayers.h"
 #include "game/fx/FxSystem.h"
 #include "game/voxels/FindCells.h"
 #include "game/voxels/FragmentGlowFade.h"

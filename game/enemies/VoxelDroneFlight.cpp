@@ -10,8 +10,6 @@
 // paths, only what it feels around it.
 namespace Korvane::Gameplay {
 
-using Voxels::VoxelWorld;
-
 namespace {
 
 constexpr float StrollSpeed = 1.4f, TuckInSpeed = 1.2f; // metres a second

@@ -2,7 +2,6 @@
 
 #include "engine/render/Light.h"
 #include "game/building/BuildingKit.h"
-#include "game/common/SeededStream.h"
 #include "game/facility/SpaceShape.h"
 #include "game/lamps/FacilityLight.h"
 #include "game/power/FacilityEmergency.h"

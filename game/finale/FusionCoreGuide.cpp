@@ -60,10 +60,7 @@ bool Falls()
     return sever && sever->CurrentState == FusionCoreSever::State::Falling;
 }
 
-Goal ToHive(const SectorGate& gate)
-{
-    return {gate.Pose().Position(), "INSECT TUNNELS · FINAL ANCHOR KEY", SectorGate::Open};
-}
+Goal ToHive(const SectorGate& gate) { return {gate.Pose().Position(), "INSECT TUNNELS · FINAL ANCHOR KEY", SectorGate::Open}; }
 
 Goal Next(Vec3 from)
 {

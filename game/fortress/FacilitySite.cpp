@@ -17,7 +17,6 @@
 #include "game/facility/FacilityStructures.h"
 #include "game/facility/PropPlan.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
-#include "game/lamps/TrailBeacon.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/run/CampaignRunState.h"

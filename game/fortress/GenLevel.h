@@ -1,6 +1,5 @@
 #pragma once
 #include "game/facility/FacilityLayout.h"
-#include "game/run/RunRecords.h"
 
 #include <vector>
 

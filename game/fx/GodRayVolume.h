@@ -8,7 +8,6 @@
 
 namespace Engine {
 class Material;
-class Mesh;
 class MeshRenderer;
 } // namespace Engine
 

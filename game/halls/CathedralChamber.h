@@ -3,7 +3,6 @@
 #include "game/fx/GodRayVolume.h"
 #include "game/halls/CathedralAtmosphere.h"
 #include "game/halls/CathedralBuilder.h"
-#include "game/props/PropSpec.h"
 #include "game/voxels/VoxelPalette.h"
 
 #include <optional>

@@ -5,7 +5,6 @@
 #include "engine/render/LineRenderer.h"
 #include "game/blast/IBlastTarget.h"
 #include "game/common/KorvaneLayers.h"
-#include "game/fx/KorvaneMaterials.h"
 #include "game/fx/LightningPath.h"
 #include "game/hazards/ElectricalArcHazard.h"
 #include "game/pilot/PlayerVitals.h"

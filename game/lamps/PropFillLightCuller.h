@@ -2,8 +2,6 @@
 #include "engine/core/Component.h"
 #include "game/common/Korvane.h"
 
-#include <vector>
-
 namespace Engine {
 class Light;
 }

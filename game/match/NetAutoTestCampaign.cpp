@@ -16,7 +16,6 @@
 #include "game/finale/FusionCoreSever.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/match/NetAutoTest.h"
-#include "game/match/RemotePilot.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/pilot/ScanTarget.h"
 #include "game/reactor/ReactorCore.h"

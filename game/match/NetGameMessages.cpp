@@ -2,7 +2,6 @@
 #include "engine/core/Time.h"
 #include "game/common/MatchInfo.h"
 #include "game/match/NetGame.h"
-#include "game/match/NetRules.h"
 #include "game/match/VoiceChat.h"
 
 namespace Korvane::Net {

@@ -5,7 +5,6 @@
 #include "game/match/Messages.h"
 #include "game/net/Adpcm.h"
 
-#include <array>
 #include <future>
 #include <map>
 #include <mutex>

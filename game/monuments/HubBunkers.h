@@ -2,8 +2,6 @@
 #include "engine/core/SceneObject.h"
 #include "game/common/Korvane.h"
 
-#include <string>
-
 /// The three bunkers in the crater's rim, and the gates in those that stand open.
 namespace Korvane::Monuments::HubBunkers {
 

@@ -4,8 +4,6 @@
 #include "game/common/Korvane.h"
 #include "game/voxels/VoxelWorld.h"
 
-#include <array>
-
 /// A plateau at dusk on which large monuments stand, small studies of their shapes at several cell sizes, and silhouettes on the
 /// horizon. Ground, air and order are in MonumentGardenBuilder.cpp, the rest in Garden*.cpp.
 namespace Korvane::Monuments::MonumentGardenBuilder {

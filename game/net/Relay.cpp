@@ -7,6 +7,7 @@
 #include <charconv>
 #include <cstring>
 #include <fmt/format.h>
+#include <future>
 #include <list>
 #include <optional>
 #include <stdexcept>

@@ -2,7 +2,6 @@
 
 #include "game/net/Internet.h"
 
-#include <algorithm>
 #include <fmt/format.h>
 #include <optional>
 #include <random>

@@ -4,8 +4,6 @@
 #include "game/common/Korvane.h"
 #include "game/pilot/HitKind.h"
 
-#include <vector>
-
 namespace Engine {
 class SweptBody;
 }

@@ -5,7 +5,6 @@
 #include "game/common/KorvaneLayers.h"
 #include "game/run/CampaignRunState.h"
 
-#include <functional>
 #include <unordered_map>
 
 namespace Korvane::Gameplay {

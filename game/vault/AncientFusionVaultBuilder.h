@@ -4,8 +4,6 @@
 #include "game/common/LevelOrder.h"
 #include "game/power/AlarmLamps.h"
 
-#include <optional>
-
 namespace Korvane::FX {
 class GodRayVolume;
 }

@@ -2,7 +2,6 @@
 
 #include "engine/render/CellPatch.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace Korvane::Voxels {

@@ -17,9 +17,8 @@ namespace Korvane::Flight {
 class ShipFlightController;
 }
 namespace Korvane::Gameplay {
-class NavRadar;
 class VoxelDroneAI;
-} // namespace Korvane::Gameplay
+}
 
 namespace Korvane::Weapons {
 
