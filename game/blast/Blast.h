@@ -56,15 +56,15 @@ void Pulse(Vec3 point, Vec3 normal, float radius, int debrisBudget, Vec3 travelD
 int MissileHit(Vec3 point, Vec3 normal, Vec3 travelDir, const MissileProfile& p, CarveRules rules);
 int Rail(Vec3 origin, Vec3 dir, Vec3& end, CarveRules rules);
 
+/// What one tick of the cutting beam may do, and what it did.
+struct Beam {
+    float maxRange, maxSolidDepth, radius; ///< metres
+    int debrisBudget;
+};
 struct Bored {
     int carved = 0;
     Vec3 endPoint{0}, firstEntry{0};
     bool hitNonCarvable = false;
-};
-/// One tick of the cutting beam.
-struct Beam {
-    float maxRange, maxSolidDepth, radius;
-    int debrisBudget;
 };
 Bored Bore(Vec3 origin, Vec3 dir, const Beam& beam, CarveRules rules);
 /// An enemy's bolt in a wall; with a tick of more than 0 seconds it melts around the hole too.

@@ -40,9 +40,9 @@ void AddHazards(GauntletSite& site, const Leg& leg)
 
 void AddEnemies(GauntletSite& site, const Leg& leg, bool first)
 {
-    /// In the first leg they would see the pilot arrive: those wait behind the corners of the hall at its end.
+    // In the first leg they would see the pilot arrive: those wait behind the corners of the hall at its end.
     const auto enemy = [&](Gameplay::UlmecTier tier, float share, float aside, float up) {
-        constexpr float IntoHall = 8, BehindCorner = 10.5f;
+        constexpr float IntoHall = 8, BehindCorner = 10.5f; // metres
         const Vec3 hidden = leg.to + leg.dir * IntoHall + leg.Side() * std::copysign(BehindCorner, aside) + Up * up;
         site.AddEnemy(tier, first ? hidden : leg.At(share, aside, up));
     };

@@ -131,7 +131,7 @@ bool RoomSite::IsFreeOfEnemies(const Bounds& volume) const
 
 int HideFromStart(SceneObject& root, FacilityLayout& layout, Vec3 start)
 {
-    constexpr float Far = 90, SameDrone = 2;
+    constexpr float Far = 90, SameDrone = 2; // metres
     int moved = 0;
     for (VoxelDroneAI* drone : root.AllInChildren<VoxelDroneAI>(true)) {
         const Vec3 centre = drone->Center();

@@ -6,7 +6,7 @@ namespace Korvane::Facility {
 namespace {
 
 /// What is watched round a barrier's middle: by the time that most of it is gone, a craft fits through.
-constexpr float Passage = 1.75f, BreachedShare = 0.85f; // metres
+constexpr float Passage = 1.75f, BreachedShare = 0.85f; // metres, and of the cells there
 
 } // namespace
 

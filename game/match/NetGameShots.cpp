@@ -117,8 +117,9 @@ void NetGame::OnMissile(uint8_t from, SceneObject& shooter, const MissileShot& m
 
 void NetGame::OnCut(uint8_t from, const CutShot& cut)
 {
-    constexpr float ShownFor = 0.15f;
-    Blast::Bore(cut.origin, Normalised(cut.direction), {cut.reach, cut.depth, cut.radius, 2}, {.spareEnemies = true});
+    constexpr float ShownFor = 0.15f; // seconds
+    const Blast::Beam beam{.maxRange = cut.reach, .maxSolidDepth = cut.depth, .radius = cut.radius, .debrisBudget = 2};
+    Blast::Bore(cut.origin, Normalised(cut.direction), beam, {.spareEnemies = true});
     Effects& shown = effects[from];
     if (!shown.cutter)
         shown.cutter =

@@ -1,5 +1,5 @@
 #pragma once
-#include "game/run/RunRecords.h"
+#include "game/run/CampaignRunState.h"
 
 #include <fmt/format.h>
 #include <sstream>
@@ -43,7 +43,11 @@ struct Reader {
         constexpr float Farthest = 10'000; // metres: no level is as large
         return in >> place.x >> place.y >> place.z && glm::all(glm::lessThan(glm::abs(place), Vec3{Farthest}));
     }
-    bool Get(LeftBehind& left) { return Get(left.planet, 1, 3) && Get(left.sector, 1, 3) && Get(left.scene); }
+    bool Get(LeftBehind& left)
+    {
+        return Get(left.planet, 1, CampaignRunState::TotalPlanets) && GetSector(left.sector) && Get(left.scene);
+    }
+    bool GetSector(int& number) { return Get(number, 1, CampaignRunState::SectorsPerPlanet); }
     bool Get(std::string& rest) { return static_cast<bool>(std::getline(in >> std::ws, rest)); }
 };
 

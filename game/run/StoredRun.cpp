@@ -21,7 +21,7 @@ void ReadLine(Reader line, CampaignRun& run, SectorMemory*& sector)
         run.generatedPlanet = number;
     } else if (what == "seed" && line.Get(number, 0, Largest)) {
         run.runSeed = number;
-    } else if (what == "sector" && line.Get(number, 1, 3)) {
+    } else if (what == "sector" && line.GetSector(number)) {
         run.activeSector = number;
     } else if (what == "craft" && line.Get(hull, 1, MostHull) && line.Get(number, 0, MostMissiles)) {
         run.hull = static_cast<float>(hull);
@@ -51,7 +51,7 @@ void ReadLine(Reader line, CampaignRun& run, SectorMemory*& sector)
         run.wrecks.back()->contents.Add(loot);
     } else if (Vec3 place; what == "trail" && !run.wrecks.empty() && line.Get(place)) {
         run.wrecks.back()->trail.push_back(place);
-    } else if (what == "left" && line.Get(number, 1, 3)) {
+    } else if (what == "left" && line.GetSector(number)) {
         sector = &run.otherSectors[number];
     } else {
         StoredSector::ReadLine(what, line, *sector);
