@@ -84,16 +84,16 @@ Goal Airways::Lead(Vec3 from, const Goal& goal)
     if (!way.map)
         return goal;
     const bool isElsewhere = glm::distance(from, way.from) > Jump;
-    if (!isElsewhere && Time::Now() < way.nextLook)
-        return way.place;
-    way.nextLook = Time::Now() + LookSeconds;
-    way.from = from;
-    const Goal place = current->Next(*way.map, from, goal);
-    if (isElsewhere || place.label == way.place.label || ++way.doubts >= Sure) {
-        way.place = place;
-        way.doubts = 0;
+    if (isElsewhere || Time::Now() >= way.nextLook) {
+        way.nextLook = Time::Now() + LookSeconds;
+        way.from = from;
+        const Goal place = current->Next(*way.map, from, goal);
+        if (isElsewhere || place.label == way.place.label || ++way.doubts >= Sure) {
+            way.place = place;
+            way.doubts = 0;
+        }
     }
-    return way.place;
+    return way.place.label == goal.label ? goal : way.place; // a foe in sight moves on between two looks
 }
 
 Goal Airways::Next(const WayMap& map, Vec3 from, const Goal& goal)
@@ -122,9 +122,10 @@ bool Airways::Knows(const Goal& goal) { return !current || current->WayTo(goal).
 
 Airways::Way& Airways::WayTo(const Goal& goal)
 {
-    constexpr float Same = 1, Moved = 4; // metres
-    auto way = std::ranges::find_if(
-        ways, [&](const Way& known) { return known.label == goal.label || glm::distance(known.goal, goal.at) < Same; });
+    constexpr float Same = 1, Moved = 4, Another = 8; // metres: what is farther off only has the same name
+    auto way = std::ranges::find_if(ways, [&](const Way& known) {
+        return glm::distance(known.goal, goal.at) < (known.label == goal.label ? Another : Same);
+    });
     if (way == ways.end()) {
         ways.push_back({.label = goal.label, .goal = goal.at});
         way = ways.end() - 1;
@@ -169,7 +170,8 @@ void Airways::Started()
     current = *this;
 }
 
-void Airways::Update()
+/// Late, when what was shot away in this frame is no longer solid.
+void Airways::LateUpdate()
 {
     constexpr int LooksEachFrame = 12;
     constexpr float ForgetSeconds = 20;
@@ -185,17 +187,26 @@ void Airways::Update()
     std::erase_if(ways, [](const Way& way) { return Time::Now() > way.askedAt + ForgetSeconds; });
 }
 
-/// Rubble may come down later.
+/// Rubble may come down later, and partners or missiles may break a barrier far from the pilot.
 void Airways::LookForBarriers()
 {
+    const auto lookAt = [&](const ScanTarget& mark) {
+        room->Survey(Bounds::Around(mark.Position(), Vec3{AroundMark}));
+        ++version;
+    };
     for (const Ref<ScanTarget>& mark : ScanTarget::All) {
         if (!IsBarrier(mark) || std::ranges::count(barriers, mark))
             continue;
         barriers.push_back(mark);
-        room->Survey(Bounds::Around(mark->Position(), Vec3{AroundMark}));
+        lookAt(*mark);
         room->MarkBarrier(mark->Position(), AroundMark);
-        ++version;
     }
+    std::erase_if(barriers, [&](const Ref<ScanTarget>& mark) {
+        const bool isBroken = mark && !mark->IsEnabled();
+        if (isBroken)
+            lookAt(*mark);
+        return isBroken || !mark;
+    });
 }
 
 /// A keycard opens doors that lie far away.
