@@ -49,9 +49,9 @@ protected:
     }
 
     /// Whether a way leads there, and comes by that place.
-    bool LeadsBy(Vec3 place) const
+    bool LeadsBy(Vec3 place, int throughBarrier = CraftRoom::DearestStep) const
     {
-        const WayMap map(room, There);
+        const WayMap map(room, There, throughBarrier);
         const std::vector<Int3> near = map.Near(Here);
         return !near.empty() &&
                std::ranges::any_of(map.From(near.front()), [&](Int3 one) { return glm::distance(room->Middle(one), place) < 4; });
@@ -69,6 +69,7 @@ TEST_F(WayMapTest, LeadsRoundRockAndThroughABarrierOnlyWhereItMust)
     EXPECT_TRUE(LeadsBy(FarEnd));
     room->MarkBarrier(Plug, 4.5f);
     EXPECT_TRUE(LeadsBy(FarEnd)) << "rather than shoot";
+    EXPECT_TRUE(LeadsBy(Plug, 10)) << "in haste";
 
     OpenTunnels(30);
     EXPECT_TRUE(LeadsBy(FarEnd)) << "nobody has looked there since";

@@ -6,6 +6,7 @@
 #include "engine/render/Camera.h"
 #include "game/campaign/AnchorSocket.h"
 #include "game/campaign/KeycardDoor.h"
+#include "game/campaign/MissionController.h"
 #include "game/campaign/WayMap.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/pilot/ScanTarget.h"
@@ -59,6 +60,14 @@ std::vector<Int3> WayFrom(Vec3 from, const WayMap& map)
     std::ranges::sort(near, {}, [&](Int3 place) { return glm::distance(room.Middle(place), from); });
     const auto open = std::ranges::find_if(near, [&](Int3 place) { return IsOpenWay(from, room.Middle(place)); });
     return map.From(open == near.end() ? near.front() : *open);
+}
+
+/// Who flees shoots through the rubble on the way out: a detour takes longer, and most of all one that begins half-way.
+int ThroughBarrier()
+{
+    constexpr int InHaste = 10;
+    const auto* mission = MissionController::Current();
+    return mission && mission->CurrentPhase == MissionController::Phase::Escape ? InHaste : CraftRoom::DearestStep;
 }
 
 /// What closes the way between two of its places, if it is near enough to shoot at.
@@ -150,7 +159,9 @@ void Airways::Renew(Way& way)
     way.version = version;
     way.nextDrawing = Time::Now() + DrawSeconds;
     way.next = std::make_shared<std::unique_ptr<const WayMap>>();
-    const auto draw = [map = way.next, in = room, goal = way.goal] { *map = std::make_unique<const WayMap>(in, goal); };
+    const auto draw = [map = way.next, in = room, goal = way.goal, throughBarrier = ThroughBarrier()] {
+        *map = std::make_unique<const WayMap>(in, goal, throughBarrier);
+    };
     way.drawing = Jobs::Schedule(draw, {}, Jobs::Priority::Background);
 }
 

@@ -11,7 +11,7 @@ namespace Korvane::Gameplay {
 /// while others read it.
 class CraftRoom {
 public:
-    static constexpr int DearestStep = 100; ///< see `EachWay`
+    static constexpr int DearestStep = 100; ///< no way to a next place costs more
 
     CraftRoom(const Bounds& region, float spacing);
 
@@ -34,15 +34,16 @@ public:
     Vec3 Middle(Int3 place) const { return corner + (Vec3(place) + 0.5f) * spacing; }
     bool Fits(Int3 place) const { return Traits(place) & IsFree; }
 
-    /// Calls `visit(place, cost)` for each place that a craft reaches from this one, also by shooting a barrier away.
-    template <class F> void EachWay(Int3 from, F&& visit) const
+    /// Calls `visit(place, cost)` for each place that a craft reaches from this one, also by shooting a barrier away. One that is
+    /// open costs 2 to 4.
+    template <class F> void EachWay(Int3 from, int throughBarrier, F&& visit) const
     {
         const uint16_t here = Traits(from);
         for (int way = 0; way < (here & IsNarrow ? AllWays : StraightWays); ++way)
             for (const int turn : {1, -1})
                 if (const Int3 to = from + turn * Ways[way]; Contains(to)) {
                     const uint16_t there = Traits(to);
-                    if (const int cost = Cost(here, there, way, turn > 0 ? here : there))
+                    if (const int cost = Cost(here, there, way, turn > 0 ? here : there, throughBarrier))
                         visit(to, cost);
                 }
     }
@@ -55,13 +56,13 @@ private:
     /// Below these, each way has a bit that tells whether it is open.
     enum Trait : uint16_t { IsFree = 1 << AllWays, IsNarrow = IsFree << 1, IsBarrier = IsNarrow << 1 };
 
-    static int Cost(uint16_t here, uint16_t there, int way, uint16_t first)
+    static int Cost(uint16_t here, uint16_t there, int way, uint16_t first, int throughBarrier)
     {
         constexpr int Wide = 2, Narrow = 3, Aslant = 4; // rather through the middle of a room than along its walls
         const bool isStraight = way < StraightWays;
         if (here & there & IsFree && first >> way & 1)
             return !isStraight ? there & IsNarrow ? Aslant : 0 : (here | there) & IsNarrow ? Narrow : Wide;
-        return isStraight && (here | there) & IsBarrier ? DearestStep : 0;
+        return isStraight && (here | there) & IsBarrier ? throughBarrier : 0;
     }
     uint16_t Traits(Int3 place) const { return traits[Number(place)].load(std::memory_order_relaxed); }
     void Add(Int3 place, uint16_t more) { traits[Number(place)].store(Traits(place) | more, std::memory_order_relaxed); }

@@ -6,7 +6,8 @@
 
 namespace Korvane::Gameplay {
 
-WayMap::WayMap(std::shared_ptr<const CraftRoom> known, Vec3 goal) : room(std::move(known)), away(room->Count(), Unreached)
+WayMap::WayMap(std::shared_ptr<const CraftRoom> known, Vec3 goal, int throughBarrier)
+    : room(std::move(known)), throughBarrier(throughBarrier), away(room->Count(), Unreached)
 {
     Spread(Nearest(goal, [&](Int3 place) { return room->Fits(place); })); // the goal may lie inside of something
 }
@@ -41,7 +42,7 @@ void WayMap::Spread(const std::vector<Int3>& from)
         for (const int number : ring) {
             if (away[number] != distance) // a shorter way led there
                 continue;
-            room->EachWay(room->Place(number), [&](Int3 next, int cost) {
+            room->EachWay(room->Place(number), throughBarrier, [&](Int3 next, int cost) {
                 uint16_t& known = away[room->Number(next)];
                 if (distance + cost >= known)
                     return;
@@ -63,7 +64,7 @@ std::vector<Int3> WayMap::From(Int3 place) const
     std::vector<Int3> way{place};
     for (int left = away[room->Number(place)]; left > 0;) {
         int least = INT_MAX;
-        room->EachWay(way.back(), [&](Int3 next, int cost) {
+        room->EachWay(way.back(), throughBarrier, [&](Int3 next, int cost) {
             if (const int beyond = away[room->Number(next)]; beyond < left && beyond + cost < least) {
                 least = beyond + cost;
                 place = next;

@@ -8,8 +8,8 @@ namespace Korvane::Gameplay {
 /// How far it is to one goal from everywhere in a level, for a craft that flies and shoots its way.
 class WayMap {
 public:
-    /// Takes up to a few hundredths of a second.
-    WayMap(std::shared_ptr<const CraftRoom> room, Vec3 goal);
+    /// Takes up to a few hundredths of a second. `throughBarrier`: what each place costs that must be shot free.
+    WayMap(std::shared_ptr<const CraftRoom> room, Vec3 goal, int throughBarrier = CraftRoom::DearestStep);
 
     /// The nearest places from which a way is known.
     std::vector<Int3> Near(Vec3 position) const;
@@ -24,6 +24,7 @@ private:
     void Spread(const std::vector<Int3>& from);
 
     std::shared_ptr<const CraftRoom> room;
+    int throughBarrier;
     std::vector<uint16_t> away;
 };
 
