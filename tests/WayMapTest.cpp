@@ -124,15 +124,15 @@ TEST_F(LedThroughTunnels, AMarkerStaysOnAFoeThatFliesAboutInSight)
 
 TEST_F(LedThroughTunnels, ABarrierThatAPartnerBreaksFarAwayIsAWay)
 {
-    constexpr float Radius = 3;
+    constexpr float Passage = 1.75f, Hole = 1.9f; // a craft fits through, though between the places that the map knows
     auto& mark = ScanTarget::Create(rock->Object(), Plug, ScanKind::WeakWall, "PLUG");
-    mark.WatchBarrier(*rock, Radius, 0.5f);
+    mark.WatchBarrier(*rock, Passage, 0.85f);
     play.Frame();
     const Vec3 pilot = Here + Vec3{0, 0, 18};
     const auto leadsBack = [&] { return Airways::Lead(pilot, Key(There)).at.z < pilot.z; };
     ASSERT_TRUE(Becomes([] { return Airways::Knows(Key(There)); }));
     EXPECT_FALSE(leadsBack()) << "rather round than through the plug";
 
-    rock->CarveCapsule(Here, There, Radius, {.coarseFloor = true});
+    rock->CarveCapsule(Here, There, Hole, {.coarseFloor = true});
     EXPECT_TRUE(Becomes(leadsBack));
 }

@@ -18,7 +18,8 @@
 namespace Korvane::Gameplay {
 namespace {
 
-constexpr float AroundMark = 4.5f; ///< metres that a barrier reaches from its mark
+constexpr float AroundMark = 4.5f;    ///< metres that a barrier reaches from its mark
+constexpr float AroundBreach = 2.25f; ///< and the hole in it, once the mark goes out
 
 Ref<Airways> current;
 
@@ -214,8 +215,10 @@ void Airways::LookForBarriers()
     }
     std::erase_if(barriers, [&](const Ref<ScanTarget>& mark) {
         const bool isBroken = mark && !mark->IsEnabled();
-        if (isBroken)
+        if (isBroken) {
+            room->MarkBreach(mark->Position(), AroundBreach);
             lookAt(*mark);
+        }
         return isBroken || !mark;
     });
 }

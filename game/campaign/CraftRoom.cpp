@@ -75,21 +75,23 @@ bool CraftRoom::LookAgain(Vec3 near)
 bool CraftRoom::Look(Int3 place)
 {
     const uint16_t known = Traits(place);
-    uint16_t found = Judge(Middle(place)) | (known & IsBarrier);
+    uint16_t found = Judge(Middle(place)) | (known & (IsBarrier | IsBreach));
+    if (found & IsBreach && !(found & IsFree))
+        found |= IsFree | IsNarrow;
     if (known & IsFree && !(found & IsFree))
         found |= IsBarrier; // what came down here is rubble
     traits[Number(place)].store(found, std::memory_order_relaxed);
     return found != known;
 }
 
-void CraftRoom::MarkBarrier(Vec3 middle, float radius)
+void CraftRoom::Mark(Vec3 middle, float radius, Trait trait)
 {
     const Int3 from = glm::max(PlaceAt(middle - radius), Int3{0}), to = glm::min(PlaceAt(middle + radius), size - 1);
     for (int z = from.z; z <= to.z; ++z)
         for (int y = from.y; y <= to.y; ++y)
             for (int x = from.x; x <= to.x; ++x)
                 if (const Int3 place{x, y, z}; glm::distance(Middle(place), middle) < radius)
-                    Add(place, IsBarrier);
+                    traits[Number(place)].store(Traits(place) | trait, std::memory_order_relaxed);
 }
 
 } // namespace Korvane::Gameplay

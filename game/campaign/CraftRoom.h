@@ -20,7 +20,9 @@ public:
     /// Looks again at one place near there, another with each call; true if something has changed.
     bool LookAgain(Vec3 near);
     /// What stands there can be shot away.
-    void MarkBarrier(Vec3 middle, float radius);
+    void MarkBarrier(Vec3 middle, float radius) { Mark(middle, radius, IsBarrier); }
+    /// A craft fits through there, though perhaps between the places. Counts from the next look on.
+    void MarkBreach(Vec3 middle, float radius) { Mark(middle, radius, IsBreach); }
 
     float Spacing() const { return spacing; }
     int Count() const { return static_cast<int>(traits.size()); }
@@ -54,18 +56,18 @@ private:
                                     {1, 0, 1}, {1, 0, -1}, {0, 1, 1}, {0, 1, -1}};
     static constexpr int StraightWays = 3, AllWays = 9;
     /// Below these, each way has a bit that tells whether it is open.
-    enum Trait : uint16_t { IsFree = 1 << AllWays, IsNarrow = IsFree << 1, IsBarrier = IsNarrow << 1 };
+    enum Trait : uint16_t { IsFree = 1 << AllWays, IsNarrow = IsFree << 1, IsBarrier = IsNarrow << 1, IsBreach = IsBarrier << 1 };
 
     static int Cost(uint16_t here, uint16_t there, int way, uint16_t first, int throughBarrier)
     {
         constexpr int Wide = 2, Narrow = 3, Aslant = 4; // rather through the middle of a room than along its walls
         const bool isStraight = way < StraightWays;
-        if (here & there & IsFree && first >> way & 1)
+        if (here & there & IsFree && (first >> way & 1 || (here | there) & IsBreach))
             return !isStraight ? there & IsNarrow ? Aslant : 0 : (here | there) & IsNarrow ? Narrow : Wide;
         return isStraight && (here | there) & IsBarrier ? throughBarrier : 0;
     }
     uint16_t Traits(Int3 place) const { return traits[Number(place)].load(std::memory_order_relaxed); }
-    void Add(Int3 place, uint16_t more) { traits[Number(place)].store(Traits(place) | more, std::memory_order_relaxed); }
+    void Mark(Vec3 middle, float radius, Trait trait);
     uint16_t Judge(Vec3 middle) const;
     bool Look(Int3 place);
 
