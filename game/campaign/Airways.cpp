@@ -68,7 +68,8 @@ int ThroughBarrier()
 {
     constexpr int InHaste = 10;
     const auto* mission = MissionController::Current();
-    return mission && mission->CurrentPhase == MissionController::Phase::Escape ? InHaste : CraftRoom::DearestStep;
+    const bool isFleeing = mission && mission->CurrentPhase == MissionController::Phase::Escape && mission->EscapeSeconds() > 0;
+    return isFleeing ? InHaste : CraftRoom::DearestStep;
 }
 
 /// What closes the way between two of its places, if it is near enough to shoot at.
