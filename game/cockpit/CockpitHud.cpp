@@ -36,6 +36,7 @@ constexpr Color AimBlue{0.3f, 0.78f, 1, 1}, AimHostile{1, 0.2f, 0.15f, 1}, AimOb
 
 /// Below this the texts of the world's marks would no longer be read: small windows show them as large as one of 720 lines.
 constexpr float SmallestScale = 2.0f / 3;
+constexpr float LeastWidth = 1632; ///< of a screen of 1080 lines; a narrower window shows them as small as its panels
 
 } // namespace
 
@@ -70,7 +71,7 @@ void CockpitHud::Compose()
         return;
     holo->Begin(*eye);
     u = Controls::Pad::OnPhone ? PhoneLayout::Scale({holo->Width(), holo->Height()}) * 900 / PhoneLayout::Lines * SmallestScale
-                               : std::max(holo->Height() / 1080, SmallestScale);
+                               : std::max(std::min(holo->Height() / 1080, holo->Width() / LeastWidth), SmallestScale);
 
     if (JustDied()) {
         holo->bands.clear();
@@ -85,6 +86,9 @@ void CockpitHud::Compose()
         if (damage)
             damage->Draw(*holo);
         DrawHitGlow();
+        if (help.width > 0)
+            holo->Smoke({help.x + help.width / 2, help.y + help.height / 2}, Vec2{0.65f, 0.9f} * Vec2{help.width, help.height},
+                        0.7f, Layer::Flat);
         DrawTunnelMouths();
         DrawWaypoints(mission);
         const bool map = Focus::Has(Focus::Map); // it shows marks in its own way, and the craft where the crosshair would be
@@ -109,7 +113,7 @@ void CockpitHud::Compose()
             DrawClock(mission);
     }
     if (alive && radar)
-        radar->DrawHoloMap(*holo);
+        radar->DrawHoloMap(*holo, linesEnd);
     DrawObjective(mission);
     holo->End(Time::Now());
 }
@@ -135,20 +139,20 @@ void CockpitHud::Say(Vec2 at, std::string_view text, float size, Color color, Al
     holo->TextPx(at, text, u * size, color, align);
 }
 
-/// On a phone there are buttons and panels to both sides, so that a long line gets smaller letters, or becomes two.
+/// A line that is too long for the window, or for what stands beside it, gets smaller letters, or becomes two. On a phone there
+/// are buttons and panels to both sides; elsewhere the clock.
 void CockpitHud::SayAtTop(Vec2 at, std::string_view text, float size, Color color)
 {
     constexpr std::string_view Between = "  ·  ";
-    constexpr float SmallestShare = 0.8f, LineHeight = 1.25f;
-    if (Controls::Pad::OnPhone) {
-        const float room = 2 * (holo->At(Layer::Right, 0, 0).x - holo->Centre().x) - 24 * u;
-        const float share = room / std::max(HoloCanvas::Measure(text, u * size), 1.0f);
-        if (const size_t cut = text.find(Between, text.size() / 3); share < SmallestShare && cut != text.npos) {
-            SayAtTop(at, text.substr(0, cut), size, color);
-            return SayAtTop(at + Vec2{0, LineHeight * size * u}, text.substr(cut + Between.size()), size, color);
-        }
-        size *= std::min(share, 1.0f);
+    constexpr float SmallestShare = 0.8f, LineHeight = 1.25f, ClockEnd = 64;
+    const float end = Controls::Pad::OnPhone ? holo->At(Layer::Right, 0, 0).x : at.y < ClockEnd * u ? clockStart : holo->Width();
+    const float room = 2 * (end - holo->Centre().x - 12 * u);
+    const float share = room / std::max(HoloCanvas::Measure(text, u * size), 1.0f);
+    if (const size_t cut = text.find(Between, text.size() / 3); share < SmallestShare && cut != text.npos) {
+        SayAtTop(at, text.substr(0, cut), size, color);
+        return SayAtTop(at + Vec2{0, LineHeight * size * u}, text.substr(cut + Between.size()), size, color);
     }
+    size *= std::min(share, 1.0f);
     linesEnd = std::max(linesEnd, at.y + size * u);
     Say(at, text, size, color);
 }
@@ -305,6 +309,7 @@ void CockpitHud::DrawClock(const MissionController* mission)
     const float x = holo->Width() - 28 * u;
     Say({x, 30 * u}, time, 19, Ink, Align::Right);
     Say({x, 54 * u}, details, 14, Dim, Align::Right);
+    clockStart = x - std::max(HoloCanvas::Measure(time, 19 * u), HoloCanvas::Measure(details, 14 * u));
 }
 
 float CockpitHud::BannerAlpha()

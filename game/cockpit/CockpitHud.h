@@ -41,6 +41,7 @@ public:
     const std::vector<Vec3>& Waypoints() const { return waypoints; }
     /// Pixels where this frame's labels of such places, and of what the scanner found, stand.
     const std::vector<Vec2>& PlacedWaypointLabels() const { return placedWaypointLabels; }
+    const Rect& Help() const { return help; } ///< pixels that the help lines took in the last frame
 
     static std::string FormatTime(float seconds);
     static std::string Sector();                   ///< what the pilot calls this level
@@ -146,8 +147,9 @@ private:
     std::vector<Vec2> marks; ///< pixels that no name may cover: this frame's diamonds, arrows and distances
     std::vector<Vec2> placedWaypointLabels;
     std::vector<Vec3> waypoints;
-    Rect help{};        ///< pixels that the help lines took in the last frame
-    float linesEnd = 0; ///< down to where the lines at the top reached then
+    Rect help{};
+    float linesEnd = 0;   ///< down to where the lines at the top reached in the last frame
+    float clockStart = 0; ///< pixels from the left
 };
 
 } // namespace Korvane::Gameplay

@@ -8,6 +8,7 @@
 #include "game/campaign/ExitPortal.h"
 #include "game/campaign/MissionController.h"
 #include "game/campaign/SignalLost.h"
+#include "game/cockpit/KeyList.h"
 #include "game/cockpit/NavRadar.h"
 #include "game/cockpit/PhoneLayout.h"
 #include "game/cockpit/SandboxHud.h"
@@ -28,7 +29,8 @@ using Phase = MissionController::Phase;
 constexpr Color Detail{0.55f, 0.85f, 1, 0.8f};
 constexpr float HelpSeconds = 10;
 
-float Unit() { return Gui::Height() / 1080; }
+/// Lines of the end screens stand so far apart that their smallest letters fit between them.
+float Unit() { return std::max(Gui::Height() / 1080, 0.5f); }
 
 struct Letters {
     float size;
@@ -92,7 +94,8 @@ void CockpitHud::Gui()
         DrawHelp();
 }
 
-/// Between the crosshair and the notices over the radar, and between the panels: in small windows on more lines.
+/// Between the crosshair and the notices over the radar, and between the panels. In small windows there are more lines, said one
+/// part after the other where they don't fit, and notices go first.
 void CockpitHud::DrawHelp()
 {
     constexpr Color Help{0.7f, 0.9f, 1, 0.85f};
@@ -104,8 +107,9 @@ void CockpitHud::DrawHelp()
             text = "Left thumb flies  ·  right thumb aims: drag anywhere\nTap a weapon's name to take it";
     } else if (Controls::Pad::UsingPad()) {
         if (early)
-            text = "Left stick move  LB/LT up/down  Right stick aim  X/B roll  Click left stick boost  ·  Menu: help\n"
-                   "RT fire  RB missile  D-pad ←↑→ weapons  Y next  ·  A scan  Click right stick flare  D-pad ↓ light  View map";
+            text = KeyList(
+                "Left stick move  LB/LT up/down  Right stick aim  X/B roll  Click left stick boost  ·  Menu: help\n"
+                "RT fire  RB missile  D-pad ←↑→ weapons  Y next  ·  A scan  Click right stick flare  D-pad ↓ light  View map");
     } else if (!Input::IsCursorLocked()) {
         text = "Click to capture the mouse   (Space fires and the numpad steers without it)";
     } else if (early) {
@@ -113,20 +117,29 @@ void CockpitHud::DrawHelp()
                "LMB/Space fire  RMB/C missile  1/2/3/Wheel switch (1/3 again cycles)  ·  Tab scan  F flare  H light";
         if (!MatchInfo::Current().active)
             text += "  ·  F5 " + (LevelInfo::Current().isCampaign ? "checkpoint" : "new " + Sector());
+        text = KeyList(text);
     }
     const float width =
         Controls::Pad::OnPhone ? PhoneLayout::BetweenThumbs({holo->Width(), holo->Height()}) / Gui::Scale() : Gui::Width() / 2;
-    TextStyle style = Style(Small);
-    style.wrap = true;
-    style.anchor = Anchor::Bottom;
-    const Vec2 size = Gui::Measure(text, style, width);
-    const float height = size.y;
-    const float crosshair = (holo->Centre().y + 45 * holo->Scale()) / Gui::Scale(); // its lower end
-    const float top = Controls::Pad::OnPhone ? PhoneHelpAt * u / Gui::Scale()
-                                             : std::max(NavRadar::TopOfNotices(*holo) / Gui::Scale() - height, crosshair);
-    WithShadow({(Gui::Width() - width) / 2, top, width, height}, text, style, Help);
-    if (!text.empty())
-        help = {holo->Centre().x - Gui::Scale() * size.x / 2, Gui::Scale() * top, Gui::Scale() * size.x, Gui::Scale() * height};
+    const TextStyle style{.size = Round(Small.size * u / Gui::Scale()), .anchor = Anchor::Bottom, .wrap = true};
+    Vec2 size = Gui::Measure(text, style, width);
+    float top = PhoneHelpAt * u / Gui::Scale();
+    if (!Controls::Pad::OnPhone) {
+        const float crosshair = (holo->Centre().y + 45 * holo->Scale()) / Gui::Scale(); // its lower end
+        const float radar = holo->At(Layer::Radar, 0, NavRadar::Radius).y / Gui::Scale();
+        if (const size_t cut = text.find('\n'); cut != text.npos && crosshair + size.y > radar) {
+            text = Time::Now() - startTime < HelpSeconds / 2 ? text.substr(0, cut) : text.substr(cut + 1);
+            size = Gui::Measure(text, style, width);
+        }
+        top = std::max(NavRadar::TopOfNotices(*holo, Notices::Most) / Gui::Scale() - size.y, crosshair);
+        const size_t notices = Notices::Current().size();
+        if (notices > 0 && top + size.y > NavRadar::TopOfNotices(*holo, notices) / Gui::Scale() + 1)
+            return;
+    }
+    if (text.empty())
+        return;
+    WithShadow({(Gui::Width() - width) / 2, top, width, size.y}, text, style, Help);
+    help = {holo->Centre().x - Gui::Scale() * size.x / 2, Gui::Scale() * top, Gui::Scale() * size.x, Gui::Scale() * size.y};
 }
 
 void CockpitHud::DrawEnd(const MissionController* mission, bool complete)

@@ -198,7 +198,6 @@ void HoloCanvas::TextPx(Vec2 at, std::string_view s, float pixels, Color c, Alig
     Write(Layer::Flat, owner, left, at.y + 0.35f * pixels, s, pixels, pixels, c);
 }
 
-/// Dark glass that fades out to its edges.
 void HoloCanvas::Smoke(Vec2 middle, Vec2 half, float alpha, Layer l)
 {
     const auto corner = [&](float x, float y) {

@@ -79,7 +79,8 @@ public:
     void RectPx(float x, float y, float w, float h, Color c, Layer l = Layer::Flat);
     void Shade(Vec2 a, Vec2 b, Vec2 c, Vec2 d, Color color, float alphaAB, float alphaCD, Layer l = Layer::Flat);
     void TextPx(Vec2 at, std::string_view s, float pixels, Color c, Align align = Align::Left, Layer owner = Layer::Flat);
-    static float Measure(std::string_view s, float size); ///< in the unit of `size`
+    void Smoke(Vec2 middle, Vec2 half, float alpha, Layer l); ///< dark glass that fades out to its edges
+    static float Measure(std::string_view s, float size);     ///< in the unit of `size`
 
     // ---- Over the whole screen, below all else ----------------------------------------------------------------------
     void EdgeGlow(Color c, float alpha) { edgeGlow = Mix(edgeGlow, c, alpha); }
@@ -109,7 +110,6 @@ private:
     uint32_t Add(Drawing& to, Vec2 px, Color c, Vec2 ab, Kind kind, float reach = 0);
     uint32_t AddInk(Vec2 px, Color c, Vec2 ab, Kind kind, Layer l, float reach = 0);
     static void Quad(Drawing& to, uint32_t a, uint32_t b, uint32_t c, uint32_t d);
-    void Smoke(Vec2 middle, Vec2 half, float alpha, Layer l);
     void Write(Layer map, Layer owner, float u, float v, std::string_view s, float size, float pixels, Color c);
     void SpreadGlow();
     void Show(Drawing& drawing);

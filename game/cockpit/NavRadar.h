@@ -44,8 +44,9 @@ public:
 
     // For the cockpit to call while it draws. Each does nothing while the other view is open.
     void DrawDisc(HoloCanvas& c);
-    void DrawHoloMap(HoloCanvas& c);
-    static float TopOfNotices(const HoloCanvas& c); ///< they stand over the disc; in pixels
+    void DrawHoloMap(HoloCanvas& c, float top); ///< names stay below so many pixels
+    /// Pixels down to where so many notices begin, or to where all end with 0. They stand over the disc.
+    static float TopOfNotices(const HoloCanvas& c, size_t count);
 
     const std::vector<StoreyMark>& StoreyMarks(float shipY);
     static float StoreyAlpha(float metres);
@@ -91,9 +92,10 @@ private:
     Vec2 DrawStem(HoloCanvas& c, const Chart& chart, const Contact& contact, Vec2 place) const;
     void DrawObjectiveLabel(HoloCanvas& c, const Contact& objective, Vec2 at) const;
     void DrawStoreys(HoloCanvas& c, Vec2 middle, float half, Layer l);
+    static float NewestNotice(const HoloCanvas& c);
     static void DrawCallouts(HoloCanvas& c, Vec2 newest, float step);
     void DrawMapFrame(HoloCanvas& c, float r, float jolt) const;
-    void DrawKeyMarkers(HoloCanvas& c, const Chart& chart, float r) const;
+    void DrawKeyMarkers(HoloCanvas& c, const Chart& chart, float r, float top) const;
 
     Ref<Camera> cam;
     Ref<PlayerVitals> vitals;

@@ -60,12 +60,20 @@ void NavRadar::DrawDisc(HoloCanvas& c)
         for (const float wing : {-4.0f, 4.0f})
             c.LinePx(tip, tip + Vec2{wing, -7 * way} * scale, 1.4f * scale, ink, Layer::Radar);
     }
-    DrawCallouts(c, c.At(Layer::Radar, 0, Radius) - Vec2{0, NoticesAboveDisc * scale}, -NoticeHeight * scale);
+    DrawCallouts(c, {c.Centre().x, NewestNotice(c)}, -NoticeHeight * scale);
 }
 
-float NavRadar::TopOfNotices(const HoloCanvas& c)
+/// In small windows closer to the disc, or the others would stand on the crosshair.
+float NavRadar::NewestNotice(const HoloCanvas& c)
 {
-    return c.At(Layer::Radar, 0, Radius).y - (NoticesAboveDisc + NoticeHeight * Notices::Most) * c.Scale();
+    constexpr float Crosshair = 42;
+    return std::max(c.At(Layer::Radar, 0, Radius).y - NoticesAboveDisc * c.Scale(),
+                    c.Centre().y + (Crosshair + NoticeHeight * (Notices::Most - 0.5f)) * c.Scale());
+}
+
+float NavRadar::TopOfNotices(const HoloCanvas& c, size_t count)
+{
+    return NewestNotice(c) - NoticeHeight * (static_cast<float>(count) - 0.5f) * c.Scale();
 }
 
 /// False when it lies beyond the rim.

@@ -27,14 +27,16 @@ Vec2 Bearing(Vec2 from, float degrees, float away)
 
 } // namespace
 
-void NavRadar::DrawHoloMap(HoloCanvas& c)
+void NavRadar::DrawHoloMap(HoloCanvas& c, float top)
 {
     constexpr float GlitchShare = 0.065f; // of the time
+    constexpr float Below = 92;           // for its title and the notices
     if (!cam || !fullScreen)
         return;
     const Chart chart = ChartOf(fullRange);
     const Vec2 middle = c.Centre();
-    const float scale = c.Scale(), t = Time::Unscaled(), r = 0.39f * std::min(c.Width(), c.Height());
+    const float scale = c.Scale(), t = Time::Unscaled();
+    const float r = std::min(0.39f * std::min(c.Width(), c.Height()), c.Height() / 2 - Below * scale);
     const bool alarm = Sandbox::SectorAlarmManager::IsPositionAlerted(chart.ship);
     const float period = alarm ? 1.15f : 2.35f;
     const float jolt = std::fmod(t, period) < GlitchShare * period ? 3.5f * scale * std::sin(140 * t) : 0;
@@ -47,7 +49,7 @@ void NavRadar::DrawHoloMap(HoloCanvas& c)
         if (Vec2 place; Place(chart, contact, place))
             DrawSymbol(c, contact.symbol, middle + r * Vec2{place.x, -place.y}, 1.5f * scale * contact.size, 1.8f * scale,
                        contact.color, Layer::Flat);
-    DrawKeyMarkers(c, chart, r);
+    DrawKeyMarkers(c, chart, r, top);
     c.LinePx(middle + scale * Vec2{-5.5f, 4.2f}, middle - scale * Vec2{0, 6.5f}, 1.6f * scale, Color{1});
     c.LinePx(middle + scale * Vec2{5.5f, 4.2f}, middle - scale * Vec2{0, 6.5f}, 1.6f * scale, Color{1});
 
@@ -98,7 +100,7 @@ void NavRadar::DrawMapFrame(HoloCanvas& c, float r, float jolt) const
 }
 
 /// The keys to a fusion core show from the start, with names and distances.
-void NavRadar::DrawKeyMarkers(HoloCanvas& c, const Chart& chart, float r) const
+void NavRadar::DrawKeyMarkers(HoloCanvas& c, const Chart& chart, float r, float top) const
 {
     const float scale = c.Scale();
     std::vector<Vec2> labels;
@@ -110,7 +112,8 @@ void NavRadar::DrawKeyMarkers(HoloCanvas& c, const Chart& chart, float r) const
         DrawSymbol(c, contact.symbol, at, contact.size * scale, 1.8f * scale, color, Layer::Flat);
         if (gate)
             DrawSymbol(c, Symbol::Square, at, 2.5f * scale, 0, color, Layer::Flat);
-        const Vec2 text = CockpitHud::DeOverlapLabel(at - Vec2{0, 16 * scale}, labels, Vec2{120, 15} * scale, 0, c.Height());
+        const Vec2 text =
+            CockpitHud::DeOverlapLabel(at - Vec2{0, 16 * scale}, labels, Vec2{120, 15} * scale, top + 9 * scale, c.Height());
         c.TextPx(text, fmt::format("{} · {:.0f}M", name, glm::distance(world, chart.ship)), 12 * scale, color,
                  Canvas::Align::Centre);
     };
