@@ -280,6 +280,27 @@ TEST(Cockpit, NamesThatMakeRoomForEachOtherSlipBehindNoPanel)
     }
 }
 
+TEST(Cockpit, LongNamesNeverRunIntoEachOther)
+{
+    constexpr const char* Label = "LOWER BURROW ANCHOR KEY";
+    Play play(true, 1.0f / 64, 1280, 720);
+    Scenes::Load("CampaignFusionCore");
+    play.Frames(3);
+    const auto& cockpit = *FindFirst<CockpitHud>();
+    TakeKeys();
+    SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
+    for (const float x : {-7.0f, 0.0f, 7.0f})
+        AnchorKey::Spawn(root, 0, Label, cockpit.Pose().PointToWorld({x, 6, 30}));
+    play.Frames(2);
+    const std::vector<Vec2>& names = cockpit.PlacedWaypointLabels();
+    ASSERT_GE(names.size(), 3u);
+    for (size_t i = 0; i < names.size(); ++i)
+        for (size_t j = 0; j < i; ++j) {
+            const Vec2 apart = glm::abs(names[i] - names[j]);
+            EXPECT_TRUE(apart.x > HoloCanvas::Measure(Label, 10) || apart.y > 10) << names[i].x << ", " << names[i].y;
+        }
+}
+
 TEST(Cockpit, HelpFitsBelowTheCrosshairAndGivesWayToNotices)
 {
     struct Case {

@@ -144,7 +144,10 @@ private:
     float fps = 0, startTime = 0;
     float u = 1;             ///< pixels for a unit of marks and texts in the world; a screen of 1080 lines has as many
     std::vector<Name> names; ///< of this frame's marks
-    std::vector<Vec2> marks; ///< pixels that no name may cover: this frame's diamonds, arrows and distances
+    struct Mark {
+        Vec2 at, half; ///< pixels: its middle, and how far it reaches
+    };
+    std::vector<Mark> marks; ///< what no name may cover: this frame's diamonds, arrows, brackets, distances and other names
     std::vector<Vec2> placedWaypointLabels;
     std::vector<Vec3> waypoints;
     Rect help{};

@@ -11,6 +11,7 @@
 #include "game/cockpit/NavRadar.h"
 #include "game/cockpit/PhoneLayout.h"
 #include "game/common/Focus.h"
+#include "game/common/Notices.h"
 #include "game/controls/Pad.h"
 #include "game/pilot/ScannerPing.h"
 #include "game/pilot/ScanTarget.h"
@@ -71,6 +72,13 @@ void CockpitHud::DrawWaypoints(const MissionController* mission)
     waypoints.clear();
     names.clear();
     marks.clear();
+    if (const auto& notices = Notices::Current(); !notices.empty()) {
+        const float from = NavRadar::TopOfNotices(*holo, notices.size()), to = NavRadar::TopOfNotices(*holo, 0);
+        float width = 0;
+        for (const Notices::Notice& notice : notices)
+            width = std::max(width, HoloCanvas::Measure(notice.label, 15 * holo->Scale()));
+        marks.push_back({{holo->Centre().x, (from + to) / 2}, Vec2{width, to - from} / 2.0f});
+    }
     const Vec3 here = cam->Pose().Position();
     Goal goal = Guide::Next(here);
     if (!goal && mission && !mission->IsOver())
@@ -170,18 +178,24 @@ void CockpitHud::SayNames()
 {
     for (const Name& name : names) {
         const float halfWidth = HoloCanvas::Measure(name.text, NameSize * u) / 2;
-        const Vec2 least{std::max(halfWidth + 110 * u, 220 * u), 28 * u}, fromMark{halfWidth + 20 * u, 20 * u};
+        const Vec2 half{halfWidth + 7 * u, 7 * u};
+        const auto isFree = [&](Vec2 label) {
+            return std::ranges::none_of(
+                marks, [&](Mark mark) { return glm::all(glm::lessThan(glm::abs(label - mark.at), half + mark.half)); });
+        };
         const auto isReadable = [&](Vec2 label) {
-            return glm::distance(ClearOfDisplays(label, halfWidth), label) < 1 && std::ranges::none_of(marks, [&](Vec2 mark) {
-                       return glm::all(glm::lessThan(glm::abs(label - mark), fromMark));
-                   });
+            return isFree(label) && glm::distance(ClearOfDisplays(label, halfWidth), label) < 1;
         };
         const Vec2 wanted = ClearOfDisplays(name.at, halfWidth);
-        const Vec2 label = DeOverlapLabel(wanted, placedWaypointLabels, least, 28 * u, holo->Height() - 28 * u, isReadable);
-        if (name.isDistance && label != wanted) // elsewhere nobody would know whose it is
+        const Vec2 label =
+            DeOverlapLabel(wanted, placedWaypointLabels, Vec2{0, 28} * u, 28 * u, holo->Height() - 28 * u, isReadable);
+        // A distance elsewhere would be anybody's, and two names on one place read as none. Where to go first is always told.
+        if (name.isDistance ? label != wanted : &name != &names.front() && !isFree(label)) {
             placedWaypointLabels.pop_back();
-        else
-            Say(label, name.text, NameSize, name.ink);
+            continue;
+        }
+        Say(label, name.text, NameSize, name.ink);
+        marks.push_back({label, {halfWidth, 12 * u}});
     }
 }
 
@@ -194,17 +208,17 @@ void CockpitHud::NameMark(Vec2 mark, float half, const std::string& label, float
         names.push_back({below, WithDistance("", distance), ink, true});
         return;
     }
-    const Vec2 distanceRoom = Vec2{60, 20} * u;
-    const bool isTaken =
-        std::ranges::any_of(marks, [&](Vec2 other) { return glm::all(glm::lessThan(glm::abs(below - other), distanceRoom)); });
+    const Vec2 distanceHalf = Vec2{30, 8} * u;
+    const bool isTaken = std::ranges::any_of(
+        marks, [&](Mark other) { return glm::all(glm::lessThan(glm::abs(below - other.at), distanceHalf + other.half)); });
     if (isTaken || ClearOfDisplays(above, HoloCanvas::Measure(label, NameSize * u) / 2) != above ||
-        ClearOfDisplays(below, 0) != below) {
+        ClearOfDisplays(below, distanceHalf.x) != below) {
         names.push_back({above, WithDistance(label, distance), ink});
         return;
     }
     names.push_back({above, label, ink});
     Say(below, WithDistance("", distance), NameSize, ink);
-    marks.push_back(below);
+    marks.push_back({below, Vec2{30, 12} * u});
 }
 
 void CockpitHud::Lead(Vec3 world, const std::string& label, Color col, float strength)
@@ -240,7 +254,7 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, f
         const Vec2 corners[] = {{0, -half}, {half, 0}, {0, half}, {-half, 0}};
         for (int i = 0; i < 4; ++i)
             holo->LinePx(at + corners[i], at + corners[(i + 1) % 4], stroke, ink);
-        marks.push_back(at);
+        marks.push_back({at, Vec2{half}});
         return NameMark(at, 30 * u, name, distance, words);
     }
 
@@ -262,7 +276,7 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, f
         for (const float side : {-1.0f, 1.0f})
             holo->LinePx(edge + to * (tip - reach) + across * (side * reach), edge + to * tip, 1.2f * stroke, ink);
     const Vec2 back = -44.0f * u * to, beside{back.x, std::copysign(std::max(std::abs(back.y), 28 * u), back.y)}; // not over it
-    marks.push_back(edge);
+    marks.push_back({edge, Vec2{13 * u}});
     names.push_back({edge + beside, WithDistance(name, distance), words, name.empty()});
 }
 
@@ -310,6 +324,7 @@ void CockpitHud::DrawScanMarkers()
             holo->LinePx(corner, corner - Vec2{leg * side.x, 0}, stroke, ink);
             holo->LinePx(corner, corner - Vec2{0, leg * side.y}, stroke, ink);
         }
+        marks.push_back({at, Vec2{half}});
         NameMark(at, half + 12 * u, target->label, Distance(world), ink);
     }
     if (scanner && scanner->WaveRadius > 0)
