@@ -3,6 +3,7 @@
 #include "engine/physics/Queries.h"
 #include "game/campaign/FacilityKeycard.h"
 #include "game/campaign/FloatingCityVirusNode.h"
+#include "game/campaign/MissionController.h"
 #include "game/common/KorvaneLayers.h"
 #include "game/flight/ShipFlightController.h"
 #include "game/pilot/PlayerVitals.h"
@@ -91,7 +92,8 @@ TEST_F(Stranger, FindsEachKeycardAndTheCoreOfAFacility)
             play.Frames(2); // its doors count as open
         }
         EXPECT_EQ(run.keycards.size(), 3u);
-        Reach(Guide::Next(at));
+        const auto& mission = *MissionController::Current();
+        Reach({mission.ObjectivePosition(), mission.ObjectiveLabel()});
     }
 }
 

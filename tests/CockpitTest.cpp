@@ -40,12 +40,28 @@ float Brightness(const Picture& picture, Vec2 at)
     return picture.pixels[(static_cast<size_t>(at.y) * picture.size.x + static_cast<size_t>(at.x)) * 4] / 255.0f;
 }
 
-/// Those that the level has, so that a test can lay out its own.
-void TakeKeys()
-{
-    for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
-        key->Object().DestroyNow();
-}
+/// A pilot at a vault's entrance, where a test hangs keys of its own.
+struct Vault {
+    explicit Vault(int width = 320, int height = 180) : play(true, 1.0f / 64, width, height)
+    {
+        Scenes::Load("CampaignFusionCore");
+        play.Frames(3);
+        TakeKeys();
+    }
+    static void TakeKeys()
+    {
+        for (const Ref<AnchorKey>& key : std::vector(AnchorKey::Active))
+            key->Object().DestroyNow();
+    }
+    const CockpitHud& Cockpit() const { return *FindFirst<CockpitHud>(); }
+    SceneObject& Root() const { return *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root(); }
+    void HangKey(int number, Vec3 before, const char* name = "ANCHOR KEY") const
+    {
+        AnchorKey::Spawn(Root(), number, name, Cockpit().Pose().PointToWorld(before));
+    }
+
+    Play play;
+};
 
 } // namespace
 
@@ -167,15 +183,11 @@ TEST(Cockpit, TellsOfTheKeysBeforeTheClampsThatTheyOpen)
 TEST(Cockpit, SmallWindowsNameOnlyWhereToGoFirst)
 {
     const auto namesAtTheEntrance = [](int width, int height) {
-        Play play(true, 1.0f / 64, width, height);
-        Scenes::Load("CampaignFusionCore");
-        play.Frames(3);
-        const auto& cockpit = *FindFirst<CockpitHud>();
-        TakeKeys();
-        SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
+        Vault vault(width, height);
+        const CockpitHud& cockpit = vault.Cockpit();
         for (int i = 0; i < 3; ++i)
-            AnchorKey::Spawn(root, i, "ANCHOR KEY", cockpit.Pose().PointToWorld({4.0f * i - 4, 6, 30}));
-        play.Frames(2);
+            vault.HangKey(i, {4.0f * i - 4, 6, 30});
+        vault.play.Frames(2);
         EXPECT_GE(cockpit.Waypoints().size(), 3u);
         return cockpit.PlacedWaypointLabels().size();
     };
@@ -185,18 +197,13 @@ TEST(Cockpit, SmallWindowsNameOnlyWhereToGoFirst)
 /// Any key fits any clamp: the key whose number a clamp bears may still lie about.
 TEST(Cockpit, LeadsToEveryAnchorKeyThatIsStillMissing)
 {
-    Play play(true);
-    Scenes::Load("CampaignFusionCore");
-    play.Frames(3);
+    Vault vault;
     auto& run = *CampaignRunState::Instance();
-    const auto& cockpit = *FindFirst<CockpitHud>();
-    const Vec3 ahead = cockpit.Pose().Position() + 30.0f * cockpit.Pose().Forward();
-    TakeKeys();
-    SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
+    const CockpitHud& cockpit = vault.Cockpit();
     for (int i = 0; i < 3; ++i)
-        AnchorKey::Spawn(root, i, "ANCHOR KEY", ahead + Vec3{8.0f * static_cast<float>(i), 0, 0});
+        vault.HangKey(i, {8.0f * static_cast<float>(i), 0, 30});
     const auto ways = [&] {
-        play.Frames(2);
+        vault.play.Frames(2);
         return cockpit.Waypoints().size();
     };
     const size_t all = ways();
@@ -206,21 +213,17 @@ TEST(Cockpit, LeadsToEveryAnchorKeyThatIsStillMissing)
     EXPECT_EQ(ways(), all - 1);
     EXPECT_TRUE(AnchorKey::Active[0]->IsWanted());
 
-    SceneObject::Create("Spire", root).Add<FusionCoreSever>().CurrentState = FusionCoreSever::State::Falling;
+    SceneObject::Create("Spire", vault.Root()).Add<FusionCoreSever>().CurrentState = FusionCoreSever::State::Falling;
     EXPECT_LE(ways(), 1u) << "only the core is left to look for";
 }
 
 TEST(Cockpit, NamesWhatLiesBehindADisplayBesideIt)
 {
-    Play play(true, 1.0f / 64, 1280, 720);
-    Scenes::Load("CampaignFusionCore");
-    play.Frames(3);
-    const auto& cockpit = *FindFirst<CockpitHud>();
-    TakeKeys();
-    SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
+    Vault vault(1280, 720);
+    const CockpitHud& cockpit = vault.Cockpit();
     for (const Vec3 way : {Vec3{0.95f, 0, 1}, {-0.95f, 0.1f, 1}, {0, -0.5f, 1}, {0.1f, -1, -1}, {-1, 0, 0}, {0, 0, 1}}) {
-        AnchorKey::Spawn(root, 0, "ANCHOR KEY", cockpit.Pose().PointToWorld(30.0f * way));
-        play.Frames(2);
+        vault.HangKey(0, 30.0f * way);
+        vault.play.Frames(2);
         ASSERT_FALSE(cockpit.PlacedWaypointLabels().empty());
         const Vec2 label = glm::abs(cockpit.PlacedWaypointLabels()[0] - Vec2{640, 360});
         const bool below = cockpit.PlacedWaypointLabels()[0].y > 360;
@@ -258,16 +261,12 @@ TEST(Cockpit, NamesThatMakeRoomForEachOtherSlipBehindNoPanel)
         float most;         ///< how far from the middle a name fits
     };
     for (const Case& window : {Case{{640, 360}, {340, 102}, 560}, {{320, 180}, {160, 78}, 270}}) {
-        Play play(true, 1.0f / 64, Round(2 * window.middle.x), Round(2 * window.middle.y));
-        Scenes::Load("CampaignFusionCore");
-        play.Frames(3);
-        const auto& cockpit = *FindFirst<CockpitHud>();
-        TakeKeys();
-        SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
+        Vault vault(Round(2 * window.middle.x), Round(2 * window.middle.y));
+        const CockpitHud& cockpit = vault.Cockpit();
         for (const Vec2 way : {Vec2{-0.95f, -0.35f}, {-0.95f, 0.3f}, {0.95f, -0.25f}, {0.95f, 0.35f}, {0, -0.6f}}) {
             for (int i = 0; i < 3; ++i)
-                AnchorKey::Spawn(root, i, "ANCHOR KEY", cockpit.Pose().PointToWorld({30.0f * way + Vec2{0, 1.5f * i}, 30}));
-            play.Frames(2);
+                vault.HangKey(i, {30.0f * way + Vec2{0, 1.5f * i}, 30});
+            vault.play.Frames(2);
             EXPECT_FALSE(cockpit.PlacedWaypointLabels().empty());
             for (const Vec2 at : cockpit.PlacedWaypointLabels()) {
                 const Vec2 label = glm::abs(at - window.middle);
@@ -275,7 +274,7 @@ TEST(Cockpit, NamesThatMakeRoomForEachOtherSlipBehindNoPanel)
                     << way.x << ", " << way.y << ": " << at.x << ", " << at.y;
                 EXPECT_LT(label.x, window.most) << way.x << ", " << way.y;
             }
-            TakeKeys();
+            Vault::TakeKeys();
         }
     }
 }
@@ -283,15 +282,11 @@ TEST(Cockpit, NamesThatMakeRoomForEachOtherSlipBehindNoPanel)
 TEST(Cockpit, LongNamesNeverRunIntoEachOther)
 {
     constexpr const char* Label = "LOWER BURROW ANCHOR KEY";
-    Play play(true, 1.0f / 64, 1280, 720);
-    Scenes::Load("CampaignFusionCore");
-    play.Frames(3);
-    const auto& cockpit = *FindFirst<CockpitHud>();
-    TakeKeys();
-    SceneObject& root = *FindFirst<Korvane::Sandbox::SandboxBootstrap>()->Root();
+    Vault vault(1280, 720);
+    const CockpitHud& cockpit = vault.Cockpit();
     for (const float x : {-7.0f, 0.0f, 7.0f})
-        AnchorKey::Spawn(root, 0, Label, cockpit.Pose().PointToWorld({x, 6, 30}));
-    play.Frames(2);
+        vault.HangKey(0, {x, 6, 30}, Label);
+    vault.play.Frames(2);
     const std::vector<Vec2>& names = cockpit.PlacedWaypointLabels();
     ASSERT_GE(names.size(), 3u);
     for (size_t i = 0; i < names.size(); ++i)

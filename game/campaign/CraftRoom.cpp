@@ -56,7 +56,8 @@ uint16_t CraftRoom::Judge(Vec3 middle) const
 void CraftRoom::Survey(const Bounds& part)
 {
     constexpr int RowsAtOnce = 8;
-    const Int3 from = glm::max(PlaceAt(part.min), Int3{0}), rows = glm::min(PlaceAt(part.max) + 1, size) - from;
+    const Int3 from = glm::max(PlaceAt(part.min), Int3{0}),
+               rows = glm::max(glm::min(PlaceAt(part.max) + 1, size) - from, Int3{0});
     Physics::Overlaps(corner, 0); // what was moved before is in its place from here on, for all threads
     Jobs::For(rows.y * rows.z, RowsAtOnce, [&](int row) {
         for (int x = 0; x < rows.x; ++x)

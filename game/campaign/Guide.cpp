@@ -82,11 +82,8 @@ Goal NextInFacility(Vec3)
     if (const Goal gate = ToGauntlet())
         return gate;
     const auto* mission = MissionController::Current();
-    if (!mission || mission->CurrentPhase != MissionController::Phase::Breach)
-        return {};
-    if (const auto* key = FacilityKeycard::Wanted())
-        return {key->Pose().Position(), key->Label(), key->KeyColor()};
-    return {mission->ObjectivePosition(), mission->ObjectiveLabel(), CodeShard::Gold};
+    const auto* key = mission && mission->CurrentPhase == MissionController::Phase::Breach ? FacilityKeycard::Wanted() : nullptr;
+    return key ? Goal{key->Pose().Position(), key->Label(), key->KeyColor()} : Goal{};
 }
 
 std::string FacilityTask()
@@ -138,12 +135,10 @@ Goal NextInCity(Vec3 from)
     return {};
 }
 
-constexpr float InRock = 2, UnderSky = 3.5f; // where there is more room, and more of it to search
-
 } // namespace
 
 const Guide HubGuide{.next = NextDoor, .task = HubTask, .advice = HubAdvice};
-const Guide FacilityGuide{.next = NextInFacility, .task = FacilityTask, .waySpacing = InRock};
+const Guide FacilityGuide{.next = NextInFacility, .task = FacilityTask, .waySpacing = Guide::InRock};
 const Guide GauntletGuide{
     .next = NextInGauntlet,
     .task = [] { return std::string("BREACH GAUNTLET  ·  REACH THE FUSION CORE GATE"); },
@@ -154,9 +149,9 @@ const Guide GauntletGuide{
                 "F5 (keyboard) sets a checkpoint here   ·   without one, your next drone starts at the entrance",
                 "SAVE sets a checkpoint here   ·   without one, your next drone starts at the entrance");
         },
-    .waySpacing = InRock};
-const Guide VaultGuide{.waySpacing = InRock};
-const Guide HiveGuide{.next = NextInHive, .task = HiveTask, .waySpacing = InRock};
-const Guide FloatingCityGuide{.next = NextInCity, .waySpacing = UnderSky};
+    .waySpacing = Guide::InRock};
+const Guide VaultGuide{.waySpacing = Guide::InRock};
+const Guide HiveGuide{.next = NextInHive, .task = HiveTask, .waySpacing = Guide::InRock};
+const Guide FloatingCityGuide{.next = NextInCity, .waySpacing = Guide::UnderSky};
 
 } // namespace Korvane::Gameplay

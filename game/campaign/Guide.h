@@ -23,7 +23,9 @@ struct Guide {
     std::string_view (*advice)() = nullptr;  ///< below that
     std::vector<Goal> (*others)() = nullptr; ///< what may be fetched in any order
 
-    float waySpacing = 0; ///< see `Airways`; 0: there all goals lie in plain sight
+    /// Metres between the places that `Airways` knows. Under the sky there is more room, and more of it to search.
+    static constexpr float InRock = 2, UnderSky = 3.5f;
+    float waySpacing = 0; ///< one of these; 0: there all goals lie in plain sight
 
     static inline const Guide* Current = nullptr; ///< of the level that is played, or none
     static Goal Next(Vec3 from) { return Current && Current->next ? Current->next(from) : Goal{}; }

@@ -116,6 +116,6 @@ std::vector<Goal> Others()
 
 } // namespace
 
-const Guide FusionCoreGuide{.next = Next, .others = Others, .waySpacing = VaultGuide.waySpacing};
+const Guide FusionCoreGuide{.next = Next, .others = Others, .waySpacing = Guide::InRock};
 
 } // namespace Korvane::Gameplay
