@@ -1,6 +1,7 @@
 #include "engine/core/Scenes.h"
 #include "game/campaign/MissionController.h"
 #include "game/caves/TunnelBuilder.h"
+#include "game/pilot/PlayerVitals.h"
 #include "tests/ScriptedPilot.h"
 
 #include <gtest/gtest.h>

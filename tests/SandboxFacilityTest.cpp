@@ -7,6 +7,7 @@
 #include "game/fortress/FacilityBuilder.h"
 #include "game/fortress/SandboxFacilityPlan.h"
 #include "game/levels/LevelTable.h"
+#include "game/pilot/PlayerVitals.h"
 #include "game/props/FacilityProps.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/sectors/SectorManager.h"

@@ -1,4 +1,5 @@
 #include "engine/core/Scenes.h"
+#include "game/pilot/PlayerVitals.h"
 #include "game/run/CampaignRunState.h"
 #include "tests/VaultPilot.h"
 

@@ -1,4 +1,5 @@
 #include "engine/core/Scenes.h"
+#include "engine/core/Time.h"
 #include "game/branches/VaultBranches.h"
 #include "game/fortress/CampaignFacilityBuilder.h"
 #include "game/levels/SandboxBootstrap.h"
@@ -65,7 +66,6 @@ TEST(VaultFlight, DISABLED_EveryKeyAndBack)
         std::ranges::reverse(way);
         EXPECT_TRUE(pilot.Fly(way, 5, 200)) << b.name << ": no way back";
         fmt::print("{}: {:.0f} s in, {:.0f} s out, {} lost\n", b.name, there - began, Time::Now() - there, pilot.Losses.size());
-        for (const auto& [by, at, seconds] : pilot.Losses)
-            fmt::print("  at {:.0f} {:.0f} {:.0f} to {}, {:.1f} s after it was whole\n", at.x, at.y, at.z, by, seconds);
+        pilot.TellLosses();
     }
 }

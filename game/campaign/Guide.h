@@ -29,6 +29,7 @@ struct Guide {
 
     static inline const Guide* Current = nullptr; ///< of the level that is played, or none
     static Goal Next(Vec3 from) { return Current && Current->next ? Current->next(from) : Goal{}; }
+    static Goal First(Vec3 from); ///< where the cockpit's marker leads: that, or else the mission's objective
 };
 
 extern const Guide HubGuide, FacilityGuide, GauntletGuide, VaultGuide, HiveGuide, FloatingCityGuide;

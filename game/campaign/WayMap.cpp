@@ -54,9 +54,9 @@ void WayMap::Spread(const std::vector<Int3>& from)
     }
 }
 
-std::vector<Int3> WayMap::Near(Vec3 position) const
+std::vector<Int3> WayMap::Near(Vec3 position, const std::function<bool(Int3)>& counts) const
 {
-    return Nearest(position, [&](Int3 place) { return away[room->Number(place)] != Unreached; });
+    return Nearest(position, [&](Int3 place) { return away[room->Number(place)] != Unreached && (!counts || counts(place)); });
 }
 
 std::vector<Int3> WayMap::From(Int3 place) const

@@ -1,6 +1,7 @@
 #pragma once
 #include "game/campaign/CraftRoom.h"
 
+#include <functional>
 #include <memory>
 
 namespace Korvane::Gameplay {
@@ -11,8 +12,8 @@ public:
     /// Takes up to a few hundredths of a second. `throughBarrier`: what each place costs that must be shot free.
     WayMap(std::shared_ptr<const CraftRoom> room, Vec3 goal, int throughBarrier = CraftRoom::DearestStep);
 
-    /// The nearest places from which a way is known.
-    std::vector<Int3> Near(Vec3 position) const;
+    /// The nearest places from which a way is known, of those that count.
+    std::vector<Int3> Near(Vec3 position, const std::function<bool(Int3)>& counts = {}) const;
     /// From one of them to the goal.
     std::vector<Int3> From(Int3 place) const;
     const CraftRoom& Room() const { return *room; }

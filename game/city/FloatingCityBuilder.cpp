@@ -65,7 +65,7 @@ void BeginMission(City& city)
     auto& mission = city.root.Add<MissionController>();
     mission.Init(city.mission.baseReactorCore.Get(), city.mission.extractionPortal.Get(), city.lamps, drones, EscapeSeconds,
                  "SPACE ELEVATOR · FLOATING CITY");
-    mission.SetEscapeRoute({{0, -6, 0}, {0, -7, -26}, {0, -8, -42}, {0, -52, -24.5f}});
+    mission.SetLongEscape();
     mission.EscapeBegan.Add([chain = Ref(city.mission)] {
         if (chain)
             chain->OnBaseMeltdownBegan();

@@ -90,7 +90,7 @@ void CockpitHud::Compose()
             holo->Smoke({help.x + help.width / 2, help.y + help.height / 2}, Vec2{0.65f, 0.9f} * Vec2{help.width, help.height},
                         0.7f, Layer::Flat);
         DrawTunnelMouths();
-        DrawWaypoints(mission);
+        DrawWaypoints();
         const bool map = Focus::Has(Focus::Map); // it shows marks in its own way, and the craft where the crosshair would be
         if (!map) {
             DrawScanMarkers();

@@ -112,7 +112,7 @@ private:
         bool isDistance = false; ///< alone, and left out where it has no room
     };
     void DrawTunnelMouths();
-    void DrawWaypoints(const MissionController* mission);
+    void DrawWaypoints();
     void Lead(Vec3 world, const std::string& label, Color col, float strength = 1);
     void DrawWaypoint(Vec3 world, const std::string& label, Color col, float strength = 1);
     void NameMark(Vec2 mark, float half, const std::string& label, float distance, Color ink);

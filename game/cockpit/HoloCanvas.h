@@ -2,6 +2,7 @@
 #include "engine/core/Math.h"
 #include "engine/core/Ref.h"
 #include "engine/render/Camera.h"
+#include "game/common/Colors.h"
 #include "game/common/Korvane.h"
 
 #include <functional>
@@ -31,7 +32,7 @@ public:
     static constexpr Color Blue{0.56f, 0.86f, 1, 1}; ///< the standard ink
     static constexpr Color Bright{0.89f, 0.97f, 1, 1};
     static constexpr Color Red{1, 0.28f, 0.2f, 1};
-    static constexpr Color Gold{1, 0.82f, 0.45f, 1};
+    static constexpr Color Gold = Colors::Task;
     static constexpr Color Glass{0.01f, 0.05f, 0.1f, 1}; ///< dark, so that ink on it reads before a white wall
     static constexpr size_t MaxBands = 6;
     static constexpr float PanelSize = 260; ///< units along each side

@@ -55,7 +55,7 @@ void BeginMission(SceneObject& root, const std::shared_ptr<Report>& R, ExitPorta
     mission.Init(R->core.Get(), &portal, R->alarmLamps, R->dronesSpawned, hasRoute ? layout.EscapeSeconds() : SecondsWithoutRoute,
                  HallOf(*R).name);
     if (hasRoute) {
-        mission.SetEscapeRoute(layout.escapeRoute);
+        mission.SetLongEscape();
         if (ExtractionDoor* door = SealDoor(root, layout))
             mission.EscapeBegan.Add([hatch = Ref(door)] {
                 if (hatch)
