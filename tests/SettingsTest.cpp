@@ -178,6 +178,7 @@ TEST_F(SettingsFile, NeverPutsOlderProgressOverNewer)
     store(2);
     OtherCopy(file).Does("UPDATE settings SET value = value + 1 WHERE key = 'Count'");
     store(3);
+    EXPECT_TRUE(Settings::IsOutdated()) << "which the pilot is told";
     store(4);
     Settings::SetInt("Volume", 5);
     EXPECT_EQ(Settings::GetInt("Planet"), 4) << "the session goes on";

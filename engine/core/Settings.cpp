@@ -2,6 +2,7 @@
 
 #include "engine/core/Log.h"
 
+#include <atomic>
 #include <filesystem>
 #include <future>
 #include <map>
@@ -46,6 +47,8 @@ int together = 0; ///< how many `Together` are open
 Base store;          ///< none while nothing is stored
 Values known;        ///< what the file said when it was opened; of numbers that count, what it says now
 std::string trouble; ///< why nothing could be stored lately, as the log tells it
+
+std::atomic<bool> isOutdated = false;
 
 std::future<Changes> storing; ///< answers with what could not be stored. Last here, so that the rest outlives it
 
@@ -167,6 +170,7 @@ Changes Store(Changes what, When when)
             const Value count = Read(store.get())[what.counted];
             if (count != known[what.counted]) {
                 what = {};
+                isOutdated = true;
                 throw std::runtime_error("another copy of the game has stored newer ones");
             }
             const int* number = std::get_if<int>(&count);
@@ -252,6 +256,7 @@ void OpenInMemory()
     values.clear();
     changes = {};
     trouble.clear();
+    isOutdated = false;
 }
 
 void Finish()
@@ -259,6 +264,8 @@ void Finish()
     if (storing.valid())
         changes.Add(storing.get());
 }
+
+bool IsOutdated() { return isOutdated; }
 
 int GetInt(std::string_view key, int fallback) { return Get(key, fallback); }
 float GetFloat(std::string_view key, float fallback) { return Get(key, fallback); }

@@ -11,6 +11,7 @@ namespace Engine::Settings {
 void Open(const std::string& path);
 void OpenInMemory(); ///< for tests: nothing is stored
 void Finish();       ///< waits for what is stored `Soon`
+bool IsOutdated();   ///< another copy of the game has stored first what `Together` counts, so this one's is lost
 
 // What was stored as another kind reads as the fallback.
 int GetInt(std::string_view key, int fallback = 0);

@@ -126,6 +126,7 @@ private:
     std::optional<CampaignRun> aside;
     std::set<std::string> shardsAside; ///< those that are known
     float nextSave = 0;
+    std::string warnedIn; ///< the level in which the pilot was told last that nothing is stored
 };
 
 } // namespace Korvane::Gameplay

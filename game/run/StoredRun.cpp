@@ -101,6 +101,9 @@ void StoredRun::Read(const std::string& text, CampaignRun& run)
     SectorMemory* sector = &run;
     for (std::string line; std::getline(lines, line);)
         ReadLine({std::istringstream(line)}, run, sector);
+    StoredSector::Mend(run);
+    for (auto& [number, left] : run.otherSectors)
+        StoredSector::Mend(left);
 }
 
 } // namespace Korvane::Gameplay

@@ -81,4 +81,14 @@ void StoredSector::ReadLine(std::string_view what, Reader& line, SectorMemory& s
     }
 }
 
+/// A key that sits in no socket is held, or it would be lost for good.
+void StoredSector::Mend(SectorMemory& sector)
+{
+    while (sector.anchorKeysSeated.size() > sector.anchorSocketsLocked.size()) {
+        const auto key = sector.anchorKeysSeated.begin();
+        sector.anchorKeysHeld.insert(*key);
+        sector.anchorKeysSeated.erase(key);
+    }
+}
+
 } // namespace Korvane::Gameplay

@@ -7,5 +7,6 @@ namespace Korvane::Gameplay::StoredSector {
 
 void Write(const SectorMemory& sector, RunText::Writer& out);
 void ReadLine(std::string_view what, RunText::Reader& line, SectorMemory& sector);
+void Mend(SectorMemory& sector); ///< once all of its lines are read, of which some may be damaged
 
 } // namespace Korvane::Gameplay::StoredSector
