@@ -35,7 +35,7 @@ void Register()
     if (done)
         return;
     done = true;
-    // What begins anew with each start does so between these.
+    // Resets of static state run between these two.
     Hooks::AtLoad(-1, KorvaneLayers::ApplyCollisionMatrix);
     Hooks::AtLoad(1, Controls::TouchControls::AutoSpawn);
     Gameplay::CampaignRunState::LeavingLevel.Add(Gameplay::EnemyBolt::ClearAll);
@@ -56,7 +56,7 @@ void Register()
     });
     Gameplay::UlmecJuggernaut::ForcesDoors.Add(Facility::MultiSlidingDoor::OpenNear);
     Controls::PadRumble::StopOnQuit();
-    App::MayRest = [] { // others may be waiting, or fly on
+    App::MayRest = [] { // a partner may be waiting, or flying on
         const auto* match = Net::NetGame::Instance();
         return !match || match->Session.State() == Net::LinkState::Offline;
     };

@@ -37,10 +37,12 @@ int Play(const Korvane::CommandLine& line)
     options.height = line.size.y;
     options.fullscreen = line.fullscreen;
     options.headless = tool || line.matchTest;
-    options.frameSeconds = line.picture.empty() ? 0 : 1.0f / 60; // pictures repeat, however long a frame takes here
+    options.frameSeconds =
+        line.picture.empty() ? 0 : 1.0f / 60; // fixed steps make pictures repeatable, however long a frame takes here
     options.scale = line.picture.empty() || line.scale > 0 ? line.scale : 1;
-    options.settingsFile =
-        options.headless || line.planet || line.sector || line.seed ? "" : SettingsFile(); // the campaign that is stored stays
+    options.settingsFile = options.headless || line.planet || line.sector || line.seed
+                               ? ""
+                               : SettingsFile(); // none of these may change the stored campaign
     options.arguments = line.all;
     Korvane::Controls::Pad::OnPhone = line.touch || Window::IsOnPhone();
     App::Start(options);
@@ -51,9 +53,9 @@ int Play(const Korvane::CommandLine& line)
     }
     if (!tool) {
         EffectRandom().Seed(std::random_device{}());           // no two evenings begin with the same planet
-        std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }); // who closes the terminal quits the game, which stores the run
+        std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }); // closing the terminal quits the game, which stores the run
     }
-    if (!line.matchTest) // there it is the match's, which every pilot gets
+    if (!line.matchTest) // a match has a seed of its own, which every pilot gets
         Korvane::Levels::WantedSeed = line.seed;
     Korvane::Net::NetGame::Boot();
     if (line.planet || line.sector)
@@ -98,7 +100,7 @@ int main(int count, char** words)
         return Play(line);
     } catch (const std::exception& failure) {
         Log::Error("{}", failure.what());
-        App::Stop(); // or the render thread would draw on while the process goes
+        App::Stop(); // stops the render thread before the process ends
         return 2;
     }
 }

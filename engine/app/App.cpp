@@ -64,9 +64,9 @@ std::function<bool()> MayRest;
 void Start(const Options& with)
 {
 #ifdef __GLIBC__
-    // What a picture takes, the next one needs again. Handed back to the system and fetched anew each time, it costs up to 40 ms,
-    // since the system clears every page. Large pieces lie elsewhere, so that the rest stays within one heap: others are dropped
-    // whole as soon as they are empty.
+    // Keep freed memory, since the next frame needs as much again: handing it back to the system costs up to 40 ms a frame,
+    // because fetched pages are cleared first. Large blocks are mapped on their own, so that the rest stays within one heap,
+    // which glibc would otherwise drop as soon as it is empty.
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
     mallopt(M_MMAP_THRESHOLD, 4 << 20);
 #endif
@@ -139,10 +139,10 @@ void Frame()
 
 void Run()
 {
-    // Usually the picture waits for the screen. Where it doesn't, the game must, or it would heat the machine with pictures
-    // that nobody sees; hence a little faster than the screen, and slowly where the player looks at something else.
+    // Usually vertical sync limits the frame rate. Where it doesn't, this loop must, or the machine would heat up for frames that
+    // nobody sees. It runs a little faster than the screen, and slowly while another window has the focus.
     constexpr double Spare = 1.05, RateUnfocused = 15;
-    constexpr double StillSeconds = 0.5; // a picture in which nothing moves is drawn anew so rarely, and unseen not at all
+    constexpr double StillSeconds = 0.5; // between two frames while the game rests; a hidden window gets none
     constexpr auto Nap = std::chrono::milliseconds(50);
     for (double due = Time::Real(); !IsQuitting();) {
         if (Rests() && (Window::IsHidden() || Time::Real() < lastFrame + StillSeconds)) {
@@ -166,7 +166,7 @@ void Stop()
     running = false;
     Stage::The().Clear(true);
     Hooks::RunQuitHooks();
-    Settings::Finish(); // before drivers close, of which some crash
+    Settings::Finish(); // first, because some drivers crash when they close
     PhysicsWorld::The().Clear();
     InputDevices::Close();
     AudioDevice::Close();

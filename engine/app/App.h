@@ -37,14 +37,14 @@ bool IsHeadless();
 bool IsDrawing();                            ///< false where there is no display or no OpenGL
 const std::vector<std::string>& Arguments(); ///< what the command line held
 
-/// Asked while the window has no focus: may game time and sound stand still until it is back? Without an answer they go on.
+/// Asked while the window has no focus: may game time and sound pause until it is back? Without an answer they go on.
 extern std::function<bool()> MayRest;
 
-/// A scene's first objects stand, and what they build when they start may take a while: the picture shown meanwhile,
-/// drawn with `Gui`. Gets the scene's name.
+/// Draws the loading picture: a scene's first objects stand, and what they build when they start may take a while. Gets the
+/// scene's name; draw with `Gui`.
 extern Event<const std::string&> Loading;
 
-/// What the last frame was spent on, in milliseconds of the main thread.
+/// How long each part of the last frame took on the main thread, in milliseconds.
 struct FrameTimes {
     float input, steps, update, describe, gui, submit, end;
     float Total() const { return input + steps + update + describe + gui + submit + end; }

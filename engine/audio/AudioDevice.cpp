@@ -13,14 +13,14 @@ std::vector<float> heard;
 double due = 0; ///< samples that a headless mixer still owes
 bool recording = false;
 
-bool lost = false;                           ///< the card that the game was heard through
-std::future<std::shared_ptr<Mixer>> opening; ///< in its place
+bool lost = false;                           ///< the sound card in use was unplugged
+std::future<std::shared_ptr<Mixer>> opening; ///< the mixer that will replace it
 double nextTry = 0;                          ///< real seconds
 
-/// Who unplugs a headset, or whose sound server starts anew, flies on in silence and hears the game again as soon as that can be.
+/// Reconnects when a headset is unplugged or the sound server restarts. Until then the game goes on silently.
 void KeepHearing(Soundscape& scape)
 {
-    constexpr double Pause = 1; // seconds between two tries, which take so long that no frame waits for them
+    constexpr double Pause = 1; // seconds between two attempts, which run on another thread because they are slow
     if (scape.mixer && scape.mixer->IsGone()) {
         scape.FallSilent();
         lost = true;

@@ -8,8 +8,8 @@ void Open(bool headless);
 void Update(); ///< after the frame's last move
 void Close();
 
-/// What a headless game let the ears hear since the last call, left and right by turns, 44,100 a second. Listening
-/// begins with the first call.
+/// Samples that a headless game has mixed since the last call, left and right interleaved, 44,100 a second. Recording begins
+/// with the first call.
 std::vector<float> Heard();
 
 } // namespace Engine::AudioDevice

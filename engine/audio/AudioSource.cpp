@@ -6,7 +6,7 @@ namespace Engine {
 namespace {
 
 constexpr float SpeedOfSound = 343;
-/// A pitch of nothing would never end, and OpenAL refuses it.
+/// A pitch of 0 would play forever, and OpenAL refuses it.
 constexpr float LowestPitch = 0.01f;
 
 } // namespace
@@ -14,7 +14,7 @@ constexpr float LowestPitch = 0.01f;
 struct AudioSource::Playback {
     std::shared_ptr<AudioClip> clip;
     double at = 0;      ///< seconds into the clip
-    bool begun = false; ///< the frame that starts a sound doesn't move it on
+    bool begun = false; ///< a sound doesn't advance in the frame that starts it
     Vec3 place{0};
     Mixer::Voice voice = 0;
 };
@@ -79,7 +79,7 @@ void AudioSource::Advance(float seconds)
     const Vec3 place = Pose().Position();
     float heardPitch = std::max(pitch, LowestPitch);
     if (doppler > 0 && inRoom && seconds > 0 && playback->begun) {
-        // Jumps from place to place are no flight, hence the limit.
+        // Teleporting is no motion, hence the speed limit.
         const Vec3 toEars = Normalised(scape.earsPlace - place), speed = (place - playback->place) / seconds;
         const auto closing = [&](Vec3 v) {
             return std::clamp(doppler * glm::dot(v, toEars), -SpeedOfSound / 2, SpeedOfSound / 2);
@@ -103,7 +103,7 @@ void AudioSource::Advance(float seconds)
 
     Mixer* mixer = scape.mixer.get();
     if (!mixer) {
-        if (playing.IsStream()) { // whoever fills it must not notice that nobody listens
+        if (playing.IsStream()) { // its producer must keep running although nothing is heard
             std::vector<float> unheard(static_cast<size_t>(seconds * playing.Rate()));
             playing.fill(unheard);
         }

@@ -28,8 +28,8 @@ std::string NameOf(ALCenum device)
     return name ? name : "";
 }
 
-/// Where there is no microphone, a sound server offers to record what the machine plays: "Monitor of ...". Who talks through that
-/// sends all others their own voices back.
+/// Where there is no microphone, a sound server offers to record what the machine plays, as "Monitor of ...". A pilot who talks
+/// through that would send all others their own voices back.
 bool IsEcho(const std::string& microphone)
 {
     const std::string output = NameOf(ALC_DEFAULT_ALL_DEVICES_SPECIFIER);

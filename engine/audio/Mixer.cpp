@@ -12,11 +12,11 @@
 namespace Engine {
 namespace {
 
-/// How long a voice that was cut takes to fade, and one that came to its end to leave the device's buffers.
+/// How long a voice fades when it is cut, and how long the device's buffers play on after a voice has ended.
 constexpr float CutSeconds = 0.05f, EndSeconds = 0.5f;
-/// How much more than clear air swallows the highs of what is far: at 80 m 9 dB of those that make a shot crack.
+/// Air absorption, times that of clear air: at 80 m it takes 9 dB off the high frequencies that make a shot crack.
 constexpr float Haze = 4;
-/// A stream is this far ahead of the ears: enough for a thread that wakes late, little enough for a talk.
+/// How far ahead a stream is filled: enough for a thread that wakes late, little enough for a conversation.
 constexpr int StreamBlocks = 3;
 constexpr float StreamBlockSeconds = 0.02f;
 
@@ -42,7 +42,7 @@ void FillBuffer(ALuint buffer, std::span<const float> samples, int rate)
 struct Mixer::Device {
     ALCdevice* device = nullptr;
     ALCcontext* context = nullptr;
-    LPALCRENDERSAMPLESSOFT render = nullptr; ///< only where nobody but us asks for samples
+    LPALCRENDERSAMPLESSOFT render = nullptr; ///< null unless this mixer renders on request
 
     bool Begin(std::initializer_list<ALCint> attributes)
     {

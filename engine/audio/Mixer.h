@@ -6,14 +6,14 @@
 
 namespace Engine {
 
-/// Lets sounds be heard, through OpenAL. It is told what sounds and how, and never asked: how far a sound has come is
-/// known by the game's own clock, so that a machine without a sound card plays the same game.
+/// Plays sounds through OpenAL. It is told what to play and is never asked for its state: the game's own clock knows how far a
+/// sound has come, so that a machine without a sound card plays the same game.
 class Mixer : public std::enable_shared_from_this<Mixer> {
 public:
     static constexpr int Rate = 44100;
 
     static std::shared_ptr<Mixer> OnCard(); ///< none without a sound card
-    /// Mixes only when asked to, for ears made of code.
+    /// Mixes only when `Mix` asks for samples, for tests and measurements.
     static std::shared_ptr<Mixer> OnRequest();
     ~Mixer();
     bool IsGone() const; ///< its card was unplugged: nothing is heard through it any more

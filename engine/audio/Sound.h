@@ -15,8 +15,8 @@ class AudioClip {
 public:
     static std::shared_ptr<AudioClip> Create(std::string name, std::vector<float> samples, int rate = 44100);
 
-    /// Sound that is made while it plays, without end: `fill` writes the next samples whenever some are due. It runs
-    /// on a thread of the sound's own, and never again once `Stop` has returned.
+    /// A stream without end: `fill` writes the next samples whenever some are due. It runs on a thread of the sound's own, and
+    /// never again once `Stop` has returned.
     using Fill = std::function<void(std::span<float>)>;
     static std::shared_ptr<AudioClip> Stream(std::string name, int rate, Fill fill);
 
@@ -65,7 +65,7 @@ public:
 
 protected:
     void Disabled() override;
-    void Destroyed() override { Stop(); } // at once: what fills a stream goes in the same frame
+    void Destroyed() override { Stop(); } // at once: the owner of `fill` may be destroyed in this frame
 
 private:
     friend class Soundscape;
@@ -78,7 +78,7 @@ private:
     float startAt = 0;
 };
 
-/// The ears: the last one made wins. Without any they are at the world's origin.
+/// The listener. If there are several, the last one made counts; if there is none, sounds are heard from the world's origin.
 class AudioListener : public Component {
 protected:
     void Enabled() override;
@@ -89,7 +89,7 @@ namespace Audio {
 void SetPaused(bool paused); ///< all sources but those that ignore it
 bool IsPaused();
 void SetVolume(float master);
-/// Hands a clip to the sound card now. Its first play would do that else, and a long one takes milliseconds.
+/// Uploads a clip to the sound card now. Otherwise its first `Play` would, which takes milliseconds for a long clip.
 void Prepare(AudioClip& clip);
 } // namespace Audio
 

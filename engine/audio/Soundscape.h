@@ -3,17 +3,17 @@
 
 namespace Engine {
 
-/// All that sounds in the game right now, and the ears that hear it.
+/// All sounds that are playing, and the listener.
 class Soundscape {
 public:
     static Soundscape& The();
 
-    /// Moves every sound on, ends those that are over, and tells the mixer.
+    /// Advances every sound, ends those that are over, and updates the mixer.
     void Update(float seconds);
-    /// Lets go of the mixer. All sounds go on unheard, and are heard again through the next one.
+    /// Detaches the mixer. All sounds go on unheard, and are audible again through the next one.
     void FallSilent();
 
-    std::shared_ptr<Mixer> mixer; ///< none: nobody hears the game
+    std::shared_ptr<Mixer> mixer; ///< null: nothing is audible
     std::vector<Ref<AudioSource>> sounding;
     std::vector<Ref<AudioListener>> ears;
     Vec3 earsPlace{0}, earsSpeed{0};

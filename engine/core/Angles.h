@@ -3,9 +3,9 @@
 
 namespace Engine {
 
-// The library's own versions for floats differ from one processor to another in the last bit, for up to one argument in a
-// hundred: enough for another cell. Rounded from doubles they are the same everywhere, so whatever builds levels uses these.
-// `std::sin`, `cos`, `exp`, `log`, `pow` and `sqrt` are the same as they are.
+// The library's float versions differ in the last bit between processors, for up to one argument in a hundred, which is enough
+// to change a cell. Rounded from double they are the same everywhere, so code that builds levels uses these. `std::sin`, `cos`,
+// `exp`, `log`, `pow` and `sqrt` are the same everywhere as they are.
 
 inline float Atan2(float y, float x) { return static_cast<float>(std::atan2(static_cast<double>(y), static_cast<double>(x))); }
 inline float Asin(float x) { return static_cast<float>(std::asin(static_cast<double>(x))); }

@@ -33,8 +33,8 @@ void Component::Run(Routine routine)
     Stage::The().Resume(started);
 }
 
-// The base version of a callback runs only where a class doesn't override it: the call teaches the engine never to
-// make it again for that class.
+// Only a class that doesn't override a callback gets here: the engine learns from this call never to make it again for that
+// class.
 void Component::FixedUpdate() { kind->unused |= 1 << static_cast<int>(Phase::FixedUpdate); }
 void Component::Update() { kind->unused |= 1 << static_cast<int>(Phase::Update); }
 void Component::LateUpdate() { kind->unused |= 1 << static_cast<int>(Phase::LateUpdate); }

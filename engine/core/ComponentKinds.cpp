@@ -69,7 +69,7 @@ void* FindFirst(const ComponentQuery& query)
             if (!component)
                 continue;
             if (!query.Match(*component) || (first && first->serial < serial))
-                break; // the whole kind fails, or all that follow are younger
+                break; // the class doesn't match at all, or all that follow are younger
             if (component->IsActive() && !component->IsCondemned()) {
                 first = component;
                 break;

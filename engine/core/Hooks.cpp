@@ -14,7 +14,7 @@ struct LoadHook {
     std::function<void()> run;
 };
 
-/// Some are added before `main`, when other files' variables may not have been made.
+/// Some hooks are added before `main`, when this file's own variables may not be constructed yet.
 std::vector<LoadHook>& LoadHooks()
 {
     static std::vector<LoadHook> hooks;

@@ -7,8 +7,8 @@ namespace Engine {
 
 /// A component whose kind keeps a list of those that are active, in the order in which they woke:
 ///     class Door : public Listed<Door> { ... };  for (const Ref<Door>& door : Door::All) ...
-/// Who walks it while things are destroyed may meet entries that have gone. A class that overrides `Enabled` or `Disabled` calls
-/// them here, too.
+/// The list may hold expired entries while objects are being destroyed. A class that overrides `Enabled` or `Disabled` calls them
+/// here, too.
 template <class Kind, class Base = Component> class Listed : public Base {
 public:
     static inline std::vector<Ref<Kind>> All;

@@ -26,7 +26,7 @@ template <class... Args> void Error(fmt::format_string<Args...> text, Args&&... 
     Write(Level::Error, fmt::format(text, std::forward<Args>(args)...));
 }
 
-/// Runs a piece of the game that must not take the rest along: an exception ends it alone and becomes one line.
+/// Runs code that must not take the rest of the game down: an exception ends it alone, and is logged.
 template <class F> void Guard(std::string_view what, F&& run)
 {
     try {
@@ -36,7 +36,7 @@ template <class F> void Guard(std::string_view what, F&& run)
     }
 }
 
-/// Sees every line after it is written; tests listen here. One listener, none to stop; it must not log.
+/// Called with every line after it is written, for tests. There is one listener; pass none to remove it. It must not log.
 void Listen(std::function<void(Level, std::string_view)> listener);
 int Count(Level level); ///< lines since the program began
 

@@ -11,7 +11,7 @@ struct Tickets {
     static constexpr uint32_t BlockSize = 4096, Blocks = 4096;
     std::unique_ptr<uint32_t[]> blocks[Blocks];
     std::vector<uint32_t> free;
-    uint32_t used = 1; // slot 0 is nobody's
+    uint32_t used = 1; // slot 0 means none
 
     uint32_t& Generation(uint32_t slot) { return blocks[slot / BlockSize][slot % BlockSize]; }
     uint32_t Take()

@@ -25,7 +25,7 @@ public:
 
 private:
     friend class Stage;
-    void Expire(); ///< every `Ref` reads as none from now on; the memory may live on for who is still inside a call
+    void Expire(); ///< every `Ref` reads as none from now on, though the memory may live until running calls have returned
 
     LifeTicket ticket;
 };

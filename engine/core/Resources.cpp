@@ -6,7 +6,7 @@
 namespace Engine::Resources {
 namespace {
 
-/// Beside the program, wherever it was started from.
+/// Resources lie beside the program, whatever the working directory.
 std::string BesideProgram()
 {
     std::error_code failure;

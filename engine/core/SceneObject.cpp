@@ -35,7 +35,7 @@ SceneObject& SceneObject::Create(std::string name, SceneObject* parent)
 void SceneObject::SetLayer(int to)
 {
     layer = to;
-    pose.Moved(); // who follows the pose follows the layer too
+    pose.Moved(); // listeners of the pose update the layer, too
 }
 
 void SceneObject::SetParent(SceneObject* to, bool keepWorldPose)
@@ -49,7 +49,7 @@ void SceneObject::SetParent(SceneObject* to, bool keepWorldPose)
     parent = to;
     (parent ? parent->children : Stage::The().roots).push_back(this);
     if (condemned)
-        Stage::The().doomedObjects.push_back(*this); // its old parent no longer takes it along
+        Stage::The().doomedObjects.push_back(*this); // its old parent no longer destroys it
     else if (parent && parent->condemned)
         Condemn(!parent->switchedOn);
     pose.Moved();

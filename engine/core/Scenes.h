@@ -35,7 +35,7 @@ void Load(std::string_view name);
 const std::string& Active();
 Surroundings& Around();
 
-/// Its objects are created, none has started. Gets the scene's name.
+/// Its objects are created, but none has started. Gets the scene's name.
 extern Event<const std::string&> Loaded;
 
 } // namespace Scenes

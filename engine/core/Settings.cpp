@@ -25,12 +25,12 @@ using Statement = std::unique_ptr<sqlite3_stmt, Closer>;
 using Value = std::variant<std::monostate, int, float, std::string>; ///< the first: deleted
 using Values = std::map<std::string, Value, std::less<>>;
 
-/// What the store lacks. It goes there as a whole, or waits for the next time.
+/// Changes that the file lacks. They are stored all together, or wait for the next time.
 struct Changes {
     Values values;
-    std::string counted; ///< the key that counts how often they were stored
+    std::string counted; ///< the key that counts how often this group was stored
 
-    /// What is newer stays.
+    /// Newer values win.
     void Add(Changes&& earlier)
     {
         values.merge(earlier.values);
@@ -39,20 +39,20 @@ struct Changes {
     }
 };
 
-Values values;    ///< what this copy of the game goes by
-Changes changes;  ///< of them, what nobody stores yet
+Values values;    ///< current values of this running copy
+Changes changes;  ///< those of them that nothing stores yet
 int together = 0; ///< how many `Together` are open
 
-// Whoever stores has these alone: each begins when the one before is done.
+// Only the task that stores uses these. Each task begins when the one before is done.
 Base store;          ///< none while nothing is stored
-Values known;        ///< what the file said when it was opened; of numbers that count, what it says now
-std::string trouble; ///< why nothing could be stored lately, as the log tells it
+Values known;        ///< the file's values when it was opened; counters are kept up to date
+std::string trouble; ///< the last error, so that the log repeats none
 
 std::atomic<bool> isOutdated = false;
 
-std::future<Changes> storing; ///< answers with what could not be stored. Last here, so that the rest outlives it
+std::future<Changes> storing; ///< yields what could not be stored. Declared last, so that it is destroyed first
 
-// Milliseconds for another running copy to finish writing: where nobody waits or the game only starts, and while it is played.
+// Milliseconds to wait for another running copy to finish writing: on a background thread or at the start, and while playing.
 constexpr int LongestWait = 2000, LongestHitch = 250;
 
 struct Failure : std::runtime_error {
@@ -123,7 +123,7 @@ void Write(const std::string& key, const Value& value)
     Step(change);
 }
 
-/// Opens a file and reads it. It is written only once something changes.
+/// Opens and reads a file. Nothing is written before the first change.
 void OpenBase(const std::string& path)
 {
     sqlite3* base = nullptr;
@@ -140,7 +140,7 @@ void OpenBase(const std::string& path)
     known = values = Read(base);
 }
 
-/// On a full disk, or in a folder that belongs to someone else, a file can only be read as it lies there.
+/// Reads a file that can't be opened for writing: the disk is full, or the folder belongs to another user.
 void ReadOnly(const std::string& path)
 {
     std::string address = "file:";
@@ -154,7 +154,7 @@ void ReadOnly(const std::string& path)
     store.reset();
 }
 
-/// Answers with what waits for the next time.
+/// Returns what has to wait for the next time.
 Changes Store(Changes what, When when)
 {
     if (!store || what.values.empty())
@@ -162,7 +162,8 @@ Changes Store(Changes what, When when)
     sqlite3_busy_timeout(store.get(), when == When::Soon ? LongestWait : LongestHitch);
     std::string why;
     try {
-        // Never waits. While another copy writes a new file, that file keeps its old kind of journal, which is as safe.
+        // This never waits. If another copy is writing a new file at this moment, the file keeps its old journal mode, which is
+        // as safe.
         sqlite3_exec(store.get(), "PRAGMA journal_mode=WAL", nullptr, nullptr, nullptr);
         Run(store.get(), "BEGIN IMMEDIATE;"
                          "CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value) WITHOUT ROWID");
@@ -273,7 +274,7 @@ std::string GetString(std::string_view key, std::string_view fallback) { return 
 void SetInt(std::string_view key, int value) { Set(key, value); }
 void SetFloat(std::string_view key, float value)
 {
-    if (std::isnan(value)) // which no store keeps
+    if (std::isnan(value)) // NaN can't be stored
         return Delete(key);
     Set(key, value);
 }

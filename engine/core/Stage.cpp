@@ -99,7 +99,7 @@ void Stage::RefreshActivity(SceneObject& object)
 void Stage::StartNewcomers()
 {
     std::vector<Component*> starting;
-    for (const Ref<Component>& component : std::exchange(newcomers, {})) // whoever is made meanwhile starts in the next frame
+    for (const Ref<Component>& component : std::exchange(newcomers, {})) // components made meanwhile start in the next frame
         if (component)
             starting.push_back(component.Get());
     for (const Ref<Component>& component : ByCreation(std::move(starting))) {
@@ -186,7 +186,7 @@ void Stage::Bury(std::unique_ptr<Component> component)
 void Stage::SayFarewell(Component& component)
 {
     const Ref<Component> self(component);
-    Settle(component);                                   // one that is being switched off may not have heard of it yet
+    Settle(component);                                   // it may have been switched off without a callback yet
     if (self && std::exchange(component.created, false)) // once, even where the callback destroys its own object
         Guarded(component, "Destroyed", [&] { component.Destroyed(); });
 }
@@ -272,8 +272,8 @@ bool Stage::EndFrame()
 void Stage::Tidy()
 {
     for (size_t i = 0; i < deadObjects.size(); ++i)
-        Empty(*deadObjects[i]); // whoever was at work on it may have gone on adding
-    // Before their owners' memory goes: what a coroutine holds may still set something right there.
+        Empty(*deadObjects[i]); // running callbacks may have added to it
+    // Coroutines go first: on destruction they may still write to their owner.
     std::erase_if(routines, [](auto& running) { return !running->owner || running->routine.IsDone(); });
     deadComponents.clear();
     deadObjects.clear();
@@ -285,7 +285,7 @@ void Stage::Tidy()
 
 void Stage::Clear(bool keptToo)
 {
-    // What a last callback makes goes too; but one that makes its like again and again must not hold up the game.
+    // Objects made by a last callback go, too, but a callback that creates a new one each time must not loop forever.
     constexpr int Rounds = 4;
     const auto goes = [&](const SceneObject* root) { return keptToo || !root->kept; };
     for (int round = 0; round < Rounds && std::any_of(roots.begin(), roots.end(), goes); ++round)

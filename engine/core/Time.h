@@ -5,7 +5,7 @@
 namespace Engine::Time {
 
 inline constexpr float FixedStep = 1.0f / 64;
-/// The most that one frame may add to game time: a level that took long to build is not followed by a burst of steps.
+/// The most that one frame adds to game time, so that a slow level build is not followed by a burst of fixed steps.
 inline constexpr float LongestFrame = 0.1f;
 
 float Now();      ///< game time: scaled, stands still in a pause

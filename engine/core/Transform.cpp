@@ -57,7 +57,7 @@ const Mat4& Transform::ToLocal() const
     if (stale)
         Refresh();
     if (inverseStale) {
-        // Seen from something scaled to nothing, all places are its origin; an inverse would spread NaN.
+        // Without this, an object scaled to zero would spread NaN through the inverse matrix.
         toLocal = std::abs(glm::determinant(toWorld)) > 1e-30f ? glm::inverse(toWorld) : Mat4{0};
         inverseStale = false;
     }

@@ -5,7 +5,7 @@ namespace Engine {
 
 class SceneObject;
 
-/// Hears that a transform moves: once, and again only after the new pose was read.
+/// Called when a transform moves, and again only after the new pose was read.
 class PoseListener {
 protected:
     ~PoseListener() = default;
@@ -18,8 +18,8 @@ private:
 
 /// Where an object stands, how it is turned and scaled, in its parent's space and in the world.
 ///
-/// The matrix of the world pose is kept and renewed only after a move. `Version` changes with every move of the
-/// object or of a parent, so that who mirrors poses elsewhere knows when to look again.
+/// The world matrix is cached and updated only after a move. `Version` changes with every move of the object or of a parent, so
+/// that code that mirrors poses elsewhere knows when to update.
 class Transform {
 public:
     explicit Transform(SceneObject& owner) : object(owner) {}

@@ -29,7 +29,8 @@ public:
         Color color{0};
         std::string label;
         int labelSize = 0; ///< units
-        /// From the first touch until the finger is lifted, wherever it goes. Without it, fingers reach what lies below.
+        /// Called from the first touch until the finger is lifted, wherever it goes. A control without it lets fingers reach what
+        /// lies below.
         std::function<void(const Finger&)> onFinger;
         const Control* on = nullptr;
         Vec2 stretch{0}; ///< share of the safe part (or of `on`) added to the size
@@ -37,11 +38,11 @@ public:
         bool round = false;
     };
 
-    /// Lies above all that were there before.
+    /// Places it above all others.
     Control& Add(Control control);
     void Fit(Vec2 screen, const Rect& safePart);
     void Touch(const std::vector<TouchPoint>& touches);
-    void LetGo(); ///< for the controls, fingers that are down now have ended
+    void LetGo(); ///< ends all touches of the controls
     void Draw();
     Rect Area(const Control& control) const; ///< pixels from the top left corner
     const std::deque<Control>& Controls() const { return controls; }

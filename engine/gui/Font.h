@@ -24,7 +24,7 @@ public:
     /// How far each pixel lies from the outline, instead of coverage: 128 on it, 0 and 255 `Reach` pixels out and in.
     Picture DrawDistances(char32_t sign, int emPixels);
     static constexpr int Reach = 8;
-    /// Whether one would see it, and in a place of its own: not so marks that lie over their neighbours.
+    /// Whether a character is visible and has a width of its own, which combining marks don't.
     bool Shows(char32_t sign) const;
     float Ascent() const { return ascent; } ///< shares of the em height
     float LineHeight() const { return lineHeight; }

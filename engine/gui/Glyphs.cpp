@@ -6,7 +6,7 @@
 namespace Engine::Glyphs {
 namespace {
 
-/// Letters beyond this size are this one enlarged: hardly seen, and a growing title doesn't fill the atlas.
+/// Larger letters are drawn as this size, enlarged: that is hardly visible, and a growing title doesn't fill the atlas.
 constexpr int LargestDrawn = 160;
 
 struct Store {
@@ -22,7 +22,7 @@ Store& The()
     return store;
 }
 
-/// Places the picture; what lies in the atlas already moves up its scale when this makes it grow.
+/// Places the picture. If the atlas grows, all earlier texture coordinates are rescaled.
 void Place(Glyph& glyph, const Font::Picture& picture)
 {
     Store& store = The();

@@ -20,8 +20,8 @@ struct TextStyle {
 
 /// Flat drawing over the finished picture, in points from the top left corner. Called from `Component::Gui`.
 ///
-/// Points grow with the window, so that all keeps its share of a large one: it is 720 points high. In a smaller one they are
-/// pixels and there are fewer of them, at least 640 × 360: texts stay readable.
+/// Points grow with the window, so that everything keeps its share of a large one: a window is 720 points high. In a small one, a
+/// point is a pixel and there are fewer of them, at least 640 × 360, so that text stays readable.
 namespace Gui {
 
 void Box(const Rect& area, Color color);
@@ -36,14 +36,14 @@ Vec2 Measure(std::string_view text, const TextStyle& style, float wrapWidth = 0)
 void SetDepth(int depth);
 /// Multiplies every colour that this component draws from here on.
 void SetTint(Color tint);
-/// For what fits itself to the window: a point is so many pixels for this component from here on.
+/// Sets the pixels of a point for this component, from here on. For components that fit themselves to the window.
 void SetScale(float pixelsAPoint);
-/// Points from the top to the bottom of a large window. A screen in the hand has fewer, or nobody could read them.
+/// Points from the top to the bottom of a large window. Phones have fewer, or text would be too small to read.
 inline constexpr float LinesOnDesks = 720;
 inline float Lines = LinesOnDesks;
 float Width();
 float Height();
-float Scale(); ///< pixels a point, by which to divide what mouse, fingers and cameras tell in pixels
+float Scale(); ///< pixels a point: divide positions of the mouse, of fingers and of cameras by it
 
 } // namespace Gui
 } // namespace Engine

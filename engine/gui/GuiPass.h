@@ -6,7 +6,7 @@
 
 namespace Engine {
 
-/// The frame loop's side of `Gui`: collects quads and hands them to the picture in as few draw calls as can be.
+/// Collects the quads that `Gui` draws and turns them into few draw calls. For the frame loop.
 namespace GuiPass {
 
 void Begin();

@@ -5,8 +5,8 @@
 
 namespace Engine {
 
-/// A line of writing that stands in the world, with its middle on the object. It reads for who looks along the object's
-/// forward, and stays sharp from near.
+/// A line of text in the world, centred on the object, and readable to a viewer who looks along the object's forward. It stays
+/// sharp from nearby.
 class TextMesh : public MeshRenderer {
 public:
     TextMesh();

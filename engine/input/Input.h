@@ -58,7 +58,7 @@ bool AnyKeyPressed();
 bool Held(MouseButton button);
 bool Pressed(MouseButton button);
 bool Released(MouseButton button);
-/// The press that is going on has done its work: nobody else sees it, until the button goes down anew.
+/// Swallows the current press: no other code sees it until the button is pressed again.
 void Swallow(MouseButton button);
 Vec2 MouseDelta();    ///< counts since the last frame; right and up are positive
 Vec2 MousePosition(); ///< pixels from the top left corner
@@ -73,7 +73,7 @@ void Rumble(float low, float high); ///< both motors of that pad, 0..1, until ch
 const std::vector<TouchPoint>& Touches();
 float DotsPerInch(); ///< of the screen; 0 when it doesn't say
 
-void StartText(); ///< until then, typing moves the craft and nothing else
+void StartText(); ///< until then, letter keys are controls, not text
 void StopText();
 const std::string& Text(); ///< typed this frame, UTF-8; backspace comes as a key
 std::string Clipboard();

@@ -93,7 +93,7 @@ void HearFinger(const SDL_TouchFingerEvent& finger)
 void HearWindow(const SDL_WindowEvent& event)
 {
     if (Window::Handle() && event.windowID != SDL_GetWindowID(Window::Handle()))
-        return; // hidden ones in which nobody plays
+        return; // a hidden window, in which shaders are compiled
     switch (event.event) {
     case SDL_WINDOWEVENT_SIZE_CHANGED: {
         const Vec2 pixels = Vec2{event.data1, event.data2} * Window::PixelsAPoint();

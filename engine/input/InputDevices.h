@@ -1,11 +1,11 @@
 #pragma once
 
-/// The frame loop's side of `Input`: where the devices are read.
+/// Reads the input devices for the frame loop.
 namespace Engine::InputDevices {
 
 void Open(bool headless);
 void Read(); ///< once a frame, before anything runs; ends with `Input::AfterInput`
-void Hear(); ///< what happened meanwhile, for who keeps a frame waiting: else the window would not answer
+void Hear(); ///< collects events during a long frame, or the window would seem to hang
 void Close();
 
 } // namespace Engine::InputDevices

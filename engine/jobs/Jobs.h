@@ -4,7 +4,7 @@
 
 namespace Engine {
 
-/// Work on other threads. Jobs never touch scene objects; who schedules one keeps its data alive until it is done.
+/// Work on other threads. Jobs never touch scene objects. The caller keeps a job's data alive until it is done.
 class Job {
 public:
     Job() = default;

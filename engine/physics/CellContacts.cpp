@@ -53,7 +53,7 @@ void CellContacts::Buried(Int3 cell, Vec3 ball, Vec3 motion, bool fast)
                 continue;
             float depth = side > 0 ? at[axis] - ball[axis] : ball[axis] - (at[axis] + 1);
             if (side * motion[axis] > 0)
-                depth += 0.5f * glm::length(motion); // rather back than on through
+                depth += 0.5f * glm::length(motion); // pushes back rather than through
             if (depth < nearest) {
                 nearest = depth;
                 way = Axis(axis, static_cast<float>(side));

@@ -5,8 +5,8 @@
 
 namespace Engine {
 
-/// Which cells of a small box are solid or have something solid beside them, corners included. Most balls of a piece touch
-/// nothing: so that is told by one look, and not by one at each neighbour.
+/// Which cells of a small box are solid or have a solid neighbour, corners included. Most balls of a loose piece touch nothing,
+/// and this tells so with one lookup instead of one for each neighbour.
 class CellsNearby {
 public:
     /// From `min` to `max`, both included. In a box that is too large every cell counts.

@@ -31,7 +31,7 @@ public:
     bool trigger = false;              ///< found only by queries that ask for triggers; never stops anything
     float bounce = 0, friction = 0.6f; ///< felt by loose pieces; small bodies bring their own
 
-    /// As queries see it: a body's colliders lie where its last step left it, whatever frames show. Empty while switched off.
+    /// For queries: a body's colliders are where its last step left them, not where frames show them. Empty while switched off.
     Bounds WorldBounds() const;
     /// The body on this object or the nearest parent, which carries the shape; none for fixed geometry.
     MovingBody* Body() const;

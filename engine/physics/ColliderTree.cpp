@@ -11,7 +11,7 @@ constexpr float Slack = 0.1f;
 
 } // namespace
 
-/// Whether things may sleep on it though it can move: what falls by itself takes them along.
+/// Whether bodies may fall asleep on it: not on one that may fall itself.
 bool ColliderTree::CarriesSleepers(const Collider& collider) { return !collider.body || collider.body->IsKinematic(); }
 
 ColliderTree& ColliderTree::The()

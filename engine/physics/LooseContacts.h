@@ -11,7 +11,7 @@ namespace Engine {
 
 class LooseBody;
 
-/// A touch of a loose piece that those who listen may hear of.
+/// A contact of a loose piece, for `Touched`.
 struct PieceTouch {
     Collider *own, *other;
     Vec3 point, normal;

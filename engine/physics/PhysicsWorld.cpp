@@ -105,7 +105,7 @@ void PhysicsWorld::TellAll()
     for (const auto& [own, contact] : contacts) {
         if (own && contact.other)
             Touch(*own, contact);
-        if (own && contact.other) // still, after all who were told
+        if (own && contact.other) // a listener may have destroyed either
             Touch(*contact.other, {contact.point, -contact.normal, contact.speed, own, own->Body()});
     }
 }

@@ -10,8 +10,8 @@ namespace Engine {
 /// Which cells of a 16³ chunk are solid: one row of 16 bits (x) for each y + 16 z.
 using ChunkMask = std::array<uint16_t, 256>;
 
-/// Which cells of a grid are solid. A uniform chunk is one number, a mixed one a mask. Colliders, visibility and
-/// light read it; who owns the cells renews it chunk by chunk.
+/// Which cells of a grid are solid. A uniform chunk is one number, a mixed one a mask. Colliders, visibility and light read it;
+/// the owner of the cells updates it chunk by chunk.
 class SolidityGrid {
 public:
     static constexpr int ChunkSize = 16;

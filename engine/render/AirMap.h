@@ -6,7 +6,7 @@
 
 namespace Engine {
 
-/// What sight and light must know of one block of a level: where on its faces there is air, and which of it hangs together.
+/// What visibility and light need to know of one block of a level: where its faces have air, and which of it is connected.
 /// Faces are numbered as in `CellVertex`: +x −x +y −y +z −z.
 struct AirBlock {
     /// The part of a face that holds all its air, in sixteenths of the edge; the axes are the other two in their order.
@@ -58,7 +58,7 @@ public:
     void Changed(int wall, Int3 minCell, Int3 endCell);
     /// Looks anew at the blocks where walls came, went or changed.
     void Refresh();
-    /// The blocks through which the last `Refresh` found other ways than before, for who flowed through them.
+    /// Blocks whose connections the last `Refresh` changed, so that light that flowed through them can flow again.
     std::span<const int> Altered() const { return altered; }
     /// Raised when blocks have got other numbers.
     uint32_t Layout() const { return layout; }

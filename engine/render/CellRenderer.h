@@ -16,7 +16,7 @@ public:
     /// Metres from the eye to the object within which cameras see it. So a grid of coarser cells may stand for a finer one
     /// that is far off: several on one object take turns.
     float seenFrom = 0, seenTo = INFINITY;
-    /// Cells are drawn in blocks once they are smaller than about a pixel, or than so many: nobody counts those of flying rubble.
+    /// Cells smaller than about a pixel are drawn in blocks. Flying rubble uses larger blocks, since nobody counts its cells.
     float coarser = 1;
 
     /// Takes size, chunks and material of another, which may go afterwards.

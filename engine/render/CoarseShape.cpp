@@ -141,7 +141,7 @@ std::shared_ptr<const CellChunk> CoarseShape::Make()
         Gather(direction);
         looks = {};
         deep = {};
-        // Toward who looks at it: what each layer shows is painted over what lies deeper, which is seen where a block is only
+        // Toward the viewer: what each layer shows is painted over what lies deeper, which stays visible where a block is only
         // partly filled.
         const int way = Towards(direction), layers = cuts[direction / 2].count;
         auto next = patches.begin();

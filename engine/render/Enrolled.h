@@ -6,9 +6,8 @@
 
 namespace Engine {
 
-/// Keeps a list of all live objects of a class, active or not, in no particular order. Joining and leaving it costs next
-/// to nothing, however many there are, and unlike `FindAll` it sorts nothing: who looks at all of them in every frame asks
-/// here.
+/// Keeps a list of all live objects of a class, active or not, in no particular order. Joining and leaving cost next to nothing,
+/// and unlike `FindAll` nothing is sorted: made for code that visits all of them in every frame.
 template <class T> class Enrolled {
 public:
     static auto All()

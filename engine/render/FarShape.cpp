@@ -155,8 +155,8 @@ uint64_t FarShape::Filled(int axis, int layer, int row) const
 
 // ---- Faces ----------------------------------------------------------------------------------------------------------
 
-/// Goes through the body toward who looks at it, and paints what each layer shows over what lies deeper: so a filled groove
-/// looks like its floor.
+/// Goes through the body toward the viewer and paints what each layer shows over what lies deeper, so that a filled groove looks
+/// like its floor.
 void FarShape::AddFaces(int direction)
 {
     const int axis = direction / 2, way = Towards(direction);

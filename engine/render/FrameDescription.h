@@ -149,7 +149,7 @@ struct FrameDescription {
 
     Int2 SceneSize() const { return glm::max(Int2(Vec2(size) * scale), Int2{1}); }
 
-    int draws = 0, vertices = 0; ///< for who looks where the time goes; each part adds its own
+    int draws = 0, vertices = 0; ///< for profiling; each part adds its own
 
     /// For the next picture. The GUI's list is exchanged as a whole.
     void Clear()

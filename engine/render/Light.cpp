@@ -27,7 +27,7 @@ void Light::Override(std::string_view who, Color toColor, float toIntensity)
     for (Hold& hold : holds)
         if (hold.who == ValueName(who)) {
             hold = {who, toColor, toIntensity};
-            return; // who renews its override every frame doesn't jump the queue
+            return; // renewing an override every frame doesn't make it the latest
         }
     holds.push_back({who, toColor, toIntensity});
 }

@@ -91,7 +91,7 @@ const ShaderFile* ShaderFile::Find(std::string_view name)
     static auto* known = new std::map<std::string, std::unique_ptr<ShaderFile>, std::less<>>;
     if (const auto at = known->find(name); at != known->end())
         return at->second.get();
-    // "Korvane/HDRBeam" lies in HDRBeam.glsl: who looks a shader up needn't know who brings it.
+    // "Korvane/HDRBeam" lies in HDRBeam.glsl: callers needn't know which room a shader comes from.
     const auto text = Resources::Load("Shaders/" + std::string(name.substr(name.rfind('/') + 1)));
     if (!text)
         return nullptr; // asked for again next time: the file may have come

@@ -223,7 +223,7 @@ void ShadowPlan::AimSun(const LampDescription& lamp, Vec3 eye)
     float farthest = SunStep;
     bool leapt = false;
     for (size_t i = 0; i < maps.size(); ++i) {
-        // A map is much deeper than wide: who flies along the light needs no other one for long.
+        // A map is much deeper than wide: a pilot who flies along the light needs no other one for long.
         const Vec3 off = glm::conjugate(turn) * fromMiddle(maps[i]) / Vec3(SunReach[i], SunReach[i], SunDepth);
         const float away = maps[i].lamp == lamp.id ? glm::length(off) : 1;
         if (away >= 1) { // a new sun, or the eye leapt: there is nothing to show meanwhile, so no map can wait

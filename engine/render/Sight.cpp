@@ -23,7 +23,7 @@ void Sight::Look(const AirMap& through, const ViewDescription& view)
     all = !air->Contains(start) || air->IsSolid(view.position);
     if (all)
         return;
-    // Who draws only a part of a shadow map now may draw another one next, and nothing is looked at again for that.
+    // A view that draws only a part of a shadow map now may draw another one next, and needn't look again for that.
     ViewDescription whole = view;
     const Mat4 rows = glm::transpose(view.viewProjection);
     for (int side = 0; side < 4; ++side)

@@ -12,7 +12,7 @@ SDL_Window* window = nullptr;
 int currentWidth = 1280, currentHeight = 720;
 bool focused = true, hidden = false, closing = false;
 
-/// Where no screen answers, SDL quietly draws where nobody looks. That is right only for who asked for it.
+/// Without a screen, SDL silently draws offscreen. That is right only if the caller asked for it.
 bool IsUnseen(std::string_view driver) { return !SDL_getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy"); }
 
 } // namespace

@@ -72,7 +72,7 @@ void EnsureHost()
         voices3D.push_back(MakeVoice(fmt::format("3D Voice {}", i), true));
 }
 
-/// The voice for a new play: a sound at its limit cuts its own oldest one, even while others are free.
+/// The voice for a new sound. A sound that has reached its limit cuts its own oldest voice, even while others are free.
 Voice& Acquire(std::vector<Voice>& voices, SoundId id, int maxVoices)
 {
     Voice *free = nullptr, *oldest = nullptr, *oldestOwn = nullptr;
@@ -211,7 +211,7 @@ AudioSource* AttachLoop(SceneObject* target, SoundId id, float volumeScale)
 void SetAmbience(SoundId id)
 {
     if (SoundBank* sounds = Bank())
-        sounds->Prepare(); // a level begins: now nobody notices, in a fight it would stutter
+        sounds->Prepare(); // loads all sounds at the start of a level: in a fight, that would stutter
     const Spec* spec = FindSpec(id);
     const auto clip = spec ? Clip(id) : nullptr;
     if (!clip) {
@@ -223,7 +223,7 @@ void SetAmbience(SoundId id)
     EnsureHost();
     if (ambience[0] && ambience[0]->IsPlaying() && ambience[0]->clip == clip)
         return;
-    // Each ear hears another part of the loop: a cave is around the pilot then, not inside the head.
+    // Each ear hears another part of the loop, so that a cave sounds around the pilot and not inside the head.
     constexpr float EachEar = 0.6f;
     for (size_t i = 0; i < ambience.size(); ++i) {
         if (!ambience[i])

@@ -25,9 +25,9 @@ void SetAmbience(SoundId id);
 /// Ends every one-shot. The ambience and loops on objects go on.
 void StopAll();
 
-/// The clip that a play uses now, for players of one's own: each call moves on to another variant.
+/// The clip to play now, for callers with a player of their own. Each call moves on to another variant.
 std::shared_ptr<AudioClip> Clip(SoundId id);
-/// Starts such a player with the sound's clip, somewhere in its middle: two loops never run in step.
+/// Starts such a player somewhere in the middle of the sound's clip, so that two loops never run in step.
 void StartLoop(AudioSource& player, SoundId id);
 float Volume(SoundId id);
 

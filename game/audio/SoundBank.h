@@ -20,21 +20,21 @@ public:
         Clips clips;
     };
 
-    /// Throws what explains the fault when the file is broken. Of two entries for one sound the later counts; one
-    /// without clips hides nothing.
+    /// Throws an exception that explains the fault if the file is broken. Of two entries for one sound the later counts; an entry
+    /// without clips replaces nothing.
     explicit SoundBank(std::vector<std::byte> file);
-    SoundBank(const SoundBank&) = delete; // what it has stored points into its own file
+    SoundBank(const SoundBank&) = delete; // its entries point into its own file
     static std::vector<std::byte> Write(std::span<const Entry> entries);
 
     /// None when the bank knows no such sound.
     const Clips* Get(SoundId id);
-    /// Makes all sounds ready to play, on all cores: for a moment in which nobody waits for one.
+    /// Decodes all sounds on all cores. Call it while a level loads, when no sound is due.
     void Prepare();
 
 private:
     using Stored = std::span<const std::byte>;
     struct Sound {
-        std::vector<Stored> stored; ///< until someone wants to hear it, or all are prepared
+        std::vector<Stored> stored; ///< until a sound is first played, or all are prepared
         Clips clips;
     };
     static const Clips& Unpack(SoundId id, Sound& sound);

@@ -65,7 +65,7 @@ void Blast::SpawnDebris(const Carved& carved, Vec3 center, Vec3 normal, int budg
     if (!pool || budget <= 0)
         return;
     Random& dice = EffectRandom();
-    const float stride = static_cast<float>(count) / budget; // picks from all over the crater
+    const float stride = static_cast<float>(count) / budget; // samples the whole crater
     for (int i = 0; i < budget; ++i) {
         const Voxels::CarvedVoxel& cell = carved.cells[std::min(Floor(stride * (i + dice.Value())), count - 1)];
         const Vec3 off = cell.position - center, outward = glm::length(off) > 0.01f ? Normalised(off) : normal;
@@ -96,7 +96,7 @@ void Blast::Impulse(Vec3 point, float radius, float power, float pilotShare)
 {
     std::vector<Collider*> found;
     Physics::OverlapAll(point, radius, found, KorvaneLayers::DynamicImpulseMask);
-    std::vector<MovingBody*> bodies; // one may have many colliders
+    std::vector<MovingBody*> bodies; // a body may have many colliders
     for (const Collider* collider : found)
         if (MovingBody* body = collider->Body(); body && !body->IsKinematic() && std::ranges::find(bodies, body) == bodies.end())
             bodies.push_back(body);
@@ -120,7 +120,7 @@ void Blast::Shake(Vec3 point, float reach, float strength)
 
 bool Blast::ClearBlastLine(Vec3 from, Vec3 to, const SceneObject* source, const SceneObject* target)
 {
-    constexpr float OwnWreck = 0.45f; // the line begins outside what just burst
+    constexpr float OwnWreck = 0.45f; // the ray begins outside the object that just burst
     const Vec3 way = to - from;
     const float distance = glm::length(way);
     QueryFilter solid = KorvaneLayers::StructureMask;
@@ -145,7 +145,7 @@ void Blast::HurtPilot(Vec3 point, const SceneObject* source, float killRadius, f
 
 int Blast::Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, CarveRules rules, Effects effects)
 {
-    constexpr float OfBolts = 0.1f; // six a second hit the wall ahead: the pilot feels them, but they don't steer
+    constexpr float OfBolts = 0.1f; // six a second hit the wall ahead: they shake the pilot, but don't push the craft
     constexpr float Audible = 1.8f; // the smallest crater that drones hear being made
     Carved carved{600};
     const int tier = LodTier(point);

@@ -9,12 +9,12 @@ namespace Korvane::Weapons {
 class IBlastTarget;
 struct MissileProfile;
 
-/// Where every shot and every explosion ends: cells go, debris flies, bodies are thrown, it flashes and smokes, and
-/// drones hear it. Makes no sound and by itself hurts no pilot, both are up to the caller. A blast may set off others while it
-/// carves: what it works with belongs to it alone.
+/// Every shot and every explosion ends here: cells go, debris flies, bodies are thrown, it flashes and smokes, and drones hear
+/// it. It makes no sound and by itself hurts no pilot: both are up to the caller. A blast may set off others while it carves, so
+/// each works with data of its own.
 ///
-/// `rules` are what its caller knows of it, say that it is another pilot's shot; each adds what its weapon is like.
-/// Functions that return a number return the cells that are gone.
+/// `rules` hold what the caller knows about the shot, for example that it is another pilot's. Each function adds what is typical
+/// of its weapon. Functions that return a number return the number of destroyed cells.
 namespace Blast {
 
 using Voxels::Carved;
@@ -26,7 +26,7 @@ using Voxels::CarveRules;
 inline constexpr float CanisterRadius = 6, CanisterImpulse = 56;
 inline constexpr float CanisterKillRadius = 9, CanisterDamageRadius = 18, CanisterShipDamage = 65;
 
-/// How a crater looks. One that is not shown, enemies do not hear either.
+/// How a crater looks. Enemies don't hear a crater that isn't shown.
 struct Effects {
     float scale = 1;
     bool shown = true, whiteHot = false;
@@ -34,12 +34,12 @@ struct Effects {
 int Detonate(Vec3 point, Vec3 normal, float radius, int debrisBudget, CarveRules rules, Effects effects = {});
 void Canister(Vec3 point, float radius, int debrisBudget, CarveRules rules, bool effects = true);
 void Glare(Vec3 point); ///< a big warm flash
-/// A crater was made that enemies hear: where, how far it carries, and where they will look.
+/// Tells enemies of a crater: its place, how far it is heard, and where they will look.
 inline Event<Vec3, float, Vec3> Heard;
-/// Throws every loose body in reach: `power` in metres a second at the middle, of which pilots feel a share.
+/// Throws every loose body in reach. `power` is its speed at the centre, in metres a second; pilots feel a share of it.
 void Impulse(Vec3 point, float radius, float power, float pilotShare = 1);
 void Push(MovingBody& body, Vec3 point, float radius, float power);
-/// Shakes the craft one looks from, the harder the nearer it is.
+/// Shakes the viewer's craft, the harder the nearer it is.
 void Shake(Vec3 point, float reach, float strength);
 /// Whether the blast of something that stands at one end reaches the other: neither counts as an obstacle.
 bool ClearBlastLine(Vec3 from, Vec3 to, const SceneObject* source, const SceneObject* target);
@@ -71,7 +71,7 @@ Bored Bore(Vec3 origin, Vec3 dir, const Beam& beam, CarveRules rules);
 int Cut(Vec3 point, Vec3 normal, float radius, int debrisBudget, float meltTick);
 /// An arc that strikes into a drone's body.
 int Zap(Voxels::VoxelWorld* body, Vec3 from, Vec3 center, float bodyRadius, float radius);
-/// Whether nothing but the drone itself, and the one that passes the shot on, lies between.
+/// Whether nothing lies between but the drone itself and the one that passes the shot on.
 bool ClearLine(Vec3 from, const IBlastTarget& enemy, const IBlastTarget* via = nullptr);
 
 // ---- What they are made of ------------------------------------------------------------------------------------------
@@ -79,10 +79,10 @@ bool ClearLine(Vec3 from, const IBlastTarget& enemy, const IBlastTarget* via = n
 inline constexpr float NearDistance = 30, FarDistance = 60; ///< metres from the eye
 inline constexpr float MaxDebrisSize = 0.3f;
 
-/// 0 near, 1 far, 2 so far that a blast leaves out what nobody sees.
+/// 0 near, 1 far, 2 so far that effects which nobody would see are left out.
 int LodTier(Vec3 point);
 inline float FarGlow(int tier) { return tier == 2 ? 1.8f : 1; } ///< brighter flashes stand in for what is left out
-/// How much of a flash is left that bursts right before the eye: all of it would bleach the wall that one shoots through.
+/// How much of a flash is left if it bursts right before the eye: all of it would bleach the wall that the pilot shoots through.
 float NearGlow(Vec3 point);
 int Budget(int budget, int tier);
 int CarveLod(Vec3 center, float radius, int tier, CarveRules rules, Carved& carved);

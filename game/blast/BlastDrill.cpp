@@ -65,7 +65,7 @@ int Blast::Rail(Vec3 origin, Vec3 dir, Vec3& end, CarveRules rules)
     Physics::RayAll(origin, dir, RailRange, hits, PlayerWeaponMask);
     std::vector<Told> receivers;
     float range = RailRange;
-    for (const Hit& hit : hits) { // cells never stop it, enemies' neither; anything else solid does
+    for (const Hit& hit : hits) { // cells never stop the ray, nor do enemies; anything else solid does
         if (Owner<IShotReceiver>(hit)) {
             const Ref<SceneObject> object = hit.collider->Object();
             if (std::ranges::find(receivers, object, &Told::object) == receivers.end()) // a grid may be hit in several places
@@ -122,7 +122,7 @@ Blast::Bored Blast::Bore(Vec3 origin, Vec3 dir, const Beam& beam, CarveRules rul
         FxSystem::Sparks(in, -dir, {.count = 14, .color = WeaponPalette::Spark, .speed = {4, 14}, .spread = 0.85f});
         FxSystem::Sparks(out, dir, {.count = 6, .color = WeaponPalette::Molten, .speed = {2, 6}, .spread = 0.65f});
     });
-    if (bored.carved == 0 && !hits.empty()) { // then it glows and rings on the surface, not somewhere inside
+    if (bored.carved == 0 && !hits.empty()) { // a surface that it can't carve glows and rings
         bored.hitNonCarvable = true;
         bored.endPoint = bored.firstEntry;
     }

@@ -4,8 +4,8 @@
 
 namespace Korvane::Weapons {
 
-/// Something that answers to being shot: a switch, a lock, a hazard. Weapons look for it on the object they hit and on
-/// its parents.
+/// Something that reacts to being shot: a switch, a lock, a hazard. Weapons look for it on the object they hit and on its
+/// parents.
 class IShotReceiver {
 public:
     virtual ~IShotReceiver() = default;

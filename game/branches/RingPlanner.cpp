@@ -235,7 +235,7 @@ private:
         return best;
     }
 
-    /// Who arrives comes out beside the exit and finds his way along the escape route, backwards.
+    /// Pilots arrive beside the exit and follow the escape route backwards.
     void LeadIn(int way)
     {
         const Vec3 a = PointAt(RingSteps * L.exitPanel - way), out = Horizontal(a), up{0, 1.5f, 0};

@@ -79,7 +79,7 @@ struct Branch {
     std::vector<MineBraceSpec> mineBraces;
     std::optional<Vec3> keySpot;
     std::optional<GateSpec> gate;
-    Vec3 viewFrom{0}, viewTo{0}; ///< from where one looks into it
+    Vec3 viewFrom{0}, viewTo{0}; ///< camera position and target for a view into it
     int panel = -1;              ///< through which it leaves the hall
     std::vector<Vec3> ringPath;  ///< from its mouth to where the ring joins it
 

@@ -23,7 +23,7 @@ float WarningFlasher::Level(float time, float phase, bool escaping)
 
 void WarningFlasher::LateUpdate()
 {
-    constexpr float Ember = 0.2f; // what is left between two flashes, lest a tunnel that has no other light be black
+    constexpr float Ember = 0.2f; // brightness left between two flashes, so that a tunnel without another light isn't black
     if (!light)
         return;
     const auto* mission = Gameplay::MissionController::Current();

@@ -19,7 +19,7 @@ namespace {
 
 using Voxels::VoxelWorld;
 
-/// The craft's own model, burnt and with the hole that killed it.
+/// The craft's own model, burnt, with the hole that killed it.
 void BuildHull(SceneObject& hull)
 {
     const auto model = Voxels::VoxelStampLoader::Load("Stamps/player_ship");

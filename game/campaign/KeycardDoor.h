@@ -10,7 +10,7 @@ namespace Korvane::Gameplay {
 class PlayerVitals;
 class ScanTarget;
 
-/// Opens for who holds the keycard of its colour, and stays open.
+/// Opens for a pilot who holds the keycard of its colour, and stays open.
 class KeycardDoor : public Listed<KeycardDoor> {
 public:
     static constexpr auto& Active = All;
@@ -23,7 +23,7 @@ public:
     static KeycardDoor& Create(SceneObject& parent, const std::string& doorId, KeycardColor color, Vec3 center, int axis,
                                float width, float height, Voxels::VoxelWorld* shell);
     bool IsUnlocked() const { return unlocked; }
-    bool OpensForPilot() const; ///< now, or once he comes near
+    bool OpensForPilot() const; ///< now, or once the pilot comes near
 
 protected:
     void Update() override;

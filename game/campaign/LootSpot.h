@@ -7,7 +7,7 @@
 
 namespace Korvane::Gameplay {
 
-/// Where a builder would have loot lie. What does, and whether, the run decides when the level stands.
+/// A place where a builder wants loot. The run decides whether there is any, and which, once the level is built.
 class LootSpot : public Component {
 public:
     std::string key; ///< its name among the level's spots

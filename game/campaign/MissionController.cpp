@@ -160,7 +160,7 @@ void MissionController::LoseSignal()
     auto* run = CampaignRunState::Instance();
     if (hasDoor && run && run->Active && !run->OutOfDrones() && Scenes::Active() == FusionCore) {
         WakingAtHub = true;
-        run->FinishSectorWithoutPilot(Scenes::Active(), chamberDoor); // now, or who quits meanwhile would have lost it
+        run->FinishSectorWithoutPilot(Scenes::Active(), chamberDoor); // now, or a pilot who quits meanwhile would lose it
         Run(WakeAtHub());
     }
 }
@@ -210,7 +210,7 @@ void MissionController::Finish(Phase phase, const std::string& reason)
         ReturnToHubAfterVictory();
 }
 
-/// What is won apart from any sector is there to be won again.
+/// A level that belongs to no sector can be won again and again.
 void MissionController::ForgetLevel()
 {
     if (auto* run = CampaignRunState::Instance())

@@ -18,7 +18,7 @@ namespace Korvane::Gameplay {
 class PlayerVitals;
 class ScanTarget;
 
-inline bool UnlockAllDoorsForTesting = false; ///< for who tests levels: ways that the campaign opens are open
+inline bool UnlockAllDoorsForTesting = false; ///< for testing: gates that open in the course of the campaign are open
 
 /// Where a gate leads, and for whom it opens.
 struct Gateway {
@@ -41,7 +41,7 @@ struct Gateway {
     float radius = RingRadius; ///< within which a craft is carried off; the ring itself keeps its size
 };
 
-/// A ring of light that carries who flies through it, nose first, into another level.
+/// A ring of light that carries a craft into another level when it flies through, nose first.
 class SectorGate : public Listed<SectorGate>, public Gateway {
 public:
     static constexpr Color Locked{1, 0.08f, 0.05f, 1}, Open{0.18f, 0.88f, 1, 1}, DeactivatedColor{0.18f, 0.2f, 0.24f, 1};

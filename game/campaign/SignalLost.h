@@ -13,8 +13,8 @@ class MeshRenderer;
 
 namespace Korvane::Gameplay {
 
-/// The end of a pilot who was too slow: blasts walk from the reactor to the eye, all turns white, then black with static, and
-/// a title flickers in. Runs in real time, whatever the game does.
+/// The end of a pilot who was too slow: blasts walk from the reactor to the eye, all turns white, then black with static, and a
+/// title flickers in. Runs in real time, also while the game is paused.
 class SignalLost : public Component {
 public:
     static constexpr std::string_view Title = "SIGNAL LOST";

@@ -15,8 +15,8 @@ class GodRayVolume;
 
 namespace Korvane::Sandbox {
 
-/// Haze shines in the colour of the cavern one is in, and goes over into the next one's on the way there. Whatever happens
-/// to a cavern's lamp, its haze and the shaft of light below it follow: during an alarm they pulse red.
+/// Haze shines in the colour of the cavern around the viewer, and blends into the next one's on the way there. The haze and the
+/// shaft of light below a cavern's lamp follow that lamp: during an alarm they pulse red.
 class CaveAir : public Component {
 public:
     /// `shaft` may be none.

@@ -116,8 +116,8 @@ void TrySpike(SceneObject& root, const VoxelWorld& rock, CaveLayout& L, const No
     ++L.formations;
 }
 
-/// Each cavern has one colour that its crystals, its lamp and its haze share, and no two neighbours the same: one knows
-/// where one is. The dice only say where the choice begins.
+/// Each cavern has one colour that its crystals, its lamp and its haze share, and neighbours differ, so that a pilot knows which
+/// cavern this is. The dice only decide where the choice begins.
 VoxelType LeadingColor(const CaveLayout& L, int drawn)
 {
     constexpr VoxelType Colors[] = {VoxelType::CrystalCyan, VoxelType::CrystalViolet, VoxelType::CrystalAmber};
@@ -192,7 +192,7 @@ void PlaceBeacons(SceneObject& root, const VoxelWorld& rock, CaveLayout& L)
     }
 }
 
-/// By what one knows a cavern again: its light, and how that falls through the haze.
+/// What makes a cavern recognisable: its light, and how it falls through the haze.
 struct Mood {
     Color light; ///< purer than the crystals' own glow, since it falls on grey rock
     float shaftRadius;

@@ -30,8 +30,7 @@ Vec3 FillGarden(VoxelWorld& ground, const Dome& plan, const ForestDomeFill& gard
     return corner;
 }
 
-/// A coarser picture stands for the garden from afar, where its leaves would be most of what the city costs to draw, until
-/// somebody shoots at it.
+/// From afar, a coarser picture stands for the garden until somebody shoots at it: its leaves would be most of the city's cost.
 void SimplifyFromAfar(SceneObject& dome, const Dome& plan, const ForestDomeFill& garden, VoxelWorld& ground)
 {
     constexpr float Afar = 150, Coarser = 2;

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/city/ArmCorridorFill.h"
 
-/// Where the city reaches out. The builder follows it, and so does the maker of the blueprint, who draws what carries all this.
+/// Where the city reaches out. The builder follows it, and so does the program that draws the blueprint of all that carries it.
 namespace Korvane::Monuments::CityPlan {
 
 using Obstacle = ArmCorridorFill::Obstacle;

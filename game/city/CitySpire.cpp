@@ -41,7 +41,7 @@ void BuildLowerColumnAndCraneDomes(City& city)
     BuildMass(city, city.root, dock, {.wear = false});
 
     city.mission.extractionPortal = ExitPortal::Create(city.root, {0, -52, -24.5f}, Back, 4);
-    // Who flies into the portal completes the mission at the very gate: it stays open for him.
+    // A pilot who flies into the portal completes the mission at the very gate, so the gate must stay open.
     const auto open = [chain = Ref(city.mission)] {
         const auto* mission = MissionController::Current();
         return !chain || (mission && (mission->CurrentPhase == MissionController::Phase::Escape ||

@@ -7,8 +7,8 @@ class Light;
 
 namespace Korvane::Monuments {
 
-/// The air of the floating city: a dark sky, embers of cloud far below, haze that thickens toward them. Who dives below the
-/// clouds comes out over the hub.
+/// The air of the floating city: a dark sky, embers of cloud far below, haze that thickens toward them. A pilot who dives below
+/// the clouds comes out over the hub.
 class FloatingCityAtmosphere : public Building::LevelAir {
 public:
     static constexpr float WarningY = -85, PortalY = -135, DebrisKillY = -165;

@@ -34,7 +34,7 @@ using Canvas = HoloCanvas;
 
 constexpr Color AimBlue{0.3f, 0.78f, 1, 1}, AimHostile{1, 0.2f, 0.15f, 1}, AimObjective{0.25f, 1, 0.4f, 1};
 
-/// Below this the texts of the world's marks would no longer be read: small windows show them as large as one of 720 lines.
+/// Smallest scale at which texts in the world are readable. Small windows use that of a window with 720 lines.
 constexpr float SmallestScale = 2.0f / 3;
 constexpr float LeastWidth = 1632; ///< of a screen of 1080 lines; a narrower window shows them as small as its panels
 
@@ -159,7 +159,8 @@ void CockpitHud::SayAtTop(Vec2 at, std::string_view text, float size, Color colo
 
 std::string CockpitHud::FormatTime(float seconds)
 {
-    const int tenths = static_cast<int>(std::round(10 * std::max(seconds, 0.0f))); // first, or 59.97 s would show as 0:60.0
+    const int tenths =
+        static_cast<int>(std::round(10 * std::max(seconds, 0.0f))); // rounded first, or 59.97 s would show as 0:60.0
     return fmt::format("{}:{:02}.{}", tenths / 600, tenths / 10 % 60, tenths % 10);
 }
 

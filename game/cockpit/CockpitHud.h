@@ -49,7 +49,7 @@ public:
     /// What the pilot does next to bring the core down.
     static std::string SpireTask(const FusionCoreSever& sever, const std::string& core);
 
-    /// Moves a label up or down to where none stands and it `isReadable`, and remembers it.
+    /// Moves a label up or down until it overlaps no other and `isReadable`, and remembers it.
     static Vec2 DeOverlapLabel(Vec2 desired, std::vector<Vec2>& slots, Vec2 least, float top, float bottom,
                                const std::function<bool(Vec2)>& isReadable = {});
 
@@ -68,7 +68,7 @@ private:
     static constexpr Color Ink{0.55f, 0.85f, 1, 0.9f}, Dim{0.55f, 0.85f, 1, 0.6f}, Alert = Colors::Danger;
 
     void Compose();
-    bool JustDied() const;                                  ///< the picture is breaking off, and nothing else shows
+    bool JustDied() const;                                  ///< the hologram is breaking off, and nothing else shows
     bool Project(Vec3 world, Vec2& at, float& depth) const; ///< pixels and metres ahead; false behind the eye
     float Distance(Vec3 world) const;                       ///< from the eye
     void Say(Vec2 at, std::string_view text, float size, Color color, Align align = Align::Centre);
@@ -83,7 +83,7 @@ private:
     void DrawHorizon();
     void DrawCards();
     void DrawClock(const MissionController* mission);
-    static float BannerAlpha(); ///< of what the campaign last told; 0 once it has gone
+    static float BannerAlpha(); ///< opacity of the campaign's latest message; 0 once it is gone
     void DrawCampaignBannerAndBoss(Vec2 top, bool escaping);
 
     // Panels
@@ -106,10 +106,10 @@ private:
 
     // Marks in the world
     struct Name {
-        Vec2 at; ///< pixels where it would stand if nothing else did
+        Vec2 at; ///< pixels: its preferred place
         std::string text;
         Color ink;
-        bool isDistance = false; ///< alone, and left out where it has no room
+        bool isDistance = false; ///< a distance without a name, which is left out where it has no room
     };
     void DrawTunnelMouths();
     void DrawWaypoints();
@@ -147,7 +147,8 @@ private:
     struct Mark {
         Vec2 at, half; ///< pixels: its middle, and how far it reaches
     };
-    std::vector<Mark> marks; ///< what no name may cover: this frame's diamonds, arrows, brackets, distances and other names
+    std::vector<Mark>
+        marks; ///< areas that no name may cover: diamonds, arrows, brackets, distances and other names of this frame
     std::vector<Vec2> placedWaypointLabels;
     std::vector<Vec3> waypoints;
     Rect help{};

@@ -53,7 +53,7 @@ void WithShadow(const Rect& area, std::string_view text, TextStyle style, Color 
     Gui::Label(area, text, style);
 }
 
-/// On the middle line at y. What is wider than the window gets smaller letters.
+/// Centred at height y. A line wider than the window gets smaller letters.
 void Centred(float y, std::string_view text, const Letters& letters, Color color)
 {
     TextStyle style = Style(letters);
@@ -85,7 +85,7 @@ void CockpitHud::Gui()
                     Mid, Ink);
         return;
     }
-    const bool match = MatchInfo::Current().active; // where one comes back in a moment
+    const bool match = MatchInfo::Current().active; // in a match, pilots come back in a moment
     const bool complete = mission && mission->CurrentPhase == Phase::Complete;
     if (complete || (mission && mission->CurrentPhase == Phase::Failed) || (dead && !match))
         DrawEnd(mission, complete);
@@ -152,7 +152,7 @@ void CockpitHud::DrawEnd(const MissionController* mission, bool complete)
     };
     Gui::Box({0, 0, width, Gui::Height()}, {0, 0, 0, 0.45f});
     Gui::Box({0, middle - 130 * unit, width, 260 * unit}, {0, 0.02f, 0.05f, 0.6f});
-    // The radar no longer shows what the end was; notices that came after it tell something else.
+    // Shows the cause of death, which the radar no longer does. Later notices tell something else.
     const float end = vitals && vitals->Dead() ? vitals->DeathTime : INFINITY;
     const auto& notices = Notices::Current();
     if (const auto last = std::ranges::find_if(notices, [&](const auto& notice) { return notice.since <= end; });

@@ -11,8 +11,8 @@ namespace Korvane::Gameplay {
 class HoloCanvas;
 class PlayerVitals;
 
-/// What the cockpit suffers with the craft: the less hull is left, the faster its edges beat red, the oftener the picture
-/// tears, until glass cracks and panels drop out.
+/// How the cockpit shows damage: the less hull is left, the faster its edges beat red and the more often the picture tears, until
+/// glass cracks and panels drop out.
 class DamageFx : public Component {
 public:
     struct Levels {

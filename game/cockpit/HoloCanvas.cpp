@@ -21,7 +21,7 @@ constexpr float OuterEdge = 640, PanelHeight = 256; // of the panels: units from
 
 constexpr float SoftEdge = 5; // pixels by which a line's glow reaches beyond it
 
-/// The brightness of the beam that draws it all: it never stands quite still, and dips for an instant every few seconds.
+/// The brightness of the beam that draws the hologram: it wavers, and dips for an instant every few seconds.
 float Flicker(float time)
 {
     constexpr float DipEvery = 5.3f, DipFrom = 2.3f, DipUntil = 2.36f;
@@ -35,7 +35,7 @@ float ShareBefore(HoloCanvas::Align align)
     return align == HoloCanvas::Align::Left ? 0 : align == HoloCanvas::Align::Right ? 1 : 0.5f;
 }
 
-/// A hologram's letters: all that it writes, so that none has to be drawn in the middle of a fight.
+/// All characters that the hologram uses, so that none has to be rasterised in the middle of a fight.
 void WarmFont()
 {
     std::string_view signs = " !\"#$%&'()*+,-./0123456789:;<=>?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[\\]^_`abcdefghijklmnopqrstuvwxyz{|}~"
@@ -258,7 +258,7 @@ Color HoloCanvas::Mix(Color a, Color b, float alpha)
     return all > 0 ? Color{(Vec3(a) * a.a + Vec3(b) * share) / all, all} : a;
 }
 
-/// Glows leave the middle of the screen dark, so nothing is drawn there without static.
+/// Glows leave the middle of the screen dark, so only static needs to cover it.
 void HoloCanvas::SpreadGlow()
 {
     constexpr float Overhang = 0.06f;                                    // so that a torn strip shows no end of it
@@ -276,8 +276,8 @@ void HoloCanvas::SpreadGlow()
 
 // ---- The finished frame -------------------------------------------------------------------------------------------------
 
-/// Cuts a drawing's triangles along the bands and shifts what lies in one. Drawing all of it once more for each band, as one
-/// would on a graphics card, costs 5 ms a band without one.
+/// Cuts a drawing's triangles along the bands and shifts the parts inside a band. Drawing everything once more for each band, as
+/// a graphics card could, costs 5 ms a band without one.
 class HoloCanvas::Tear {
 public:
     Tear(Drawing& drawing, std::span<const Vec3> bands) : drawing(drawing), bands(bands)

@@ -176,7 +176,7 @@ void HoloMapExplorer::Classify(Vec3 shipPos, Vec3 ahead, float mapRange)
         }
 }
 
-/// Between rays, single cells of a floor stay unseen: without this it would look riddled.
+/// Closes gaps between rays: without this, seen floors would look riddled with holes.
 void HoloMapExplorer::CloseGaps(int most)
 {
     const auto along = [&](int from, int step) {
@@ -197,7 +197,7 @@ void HoloMapExplorer::CloseGaps(int most)
     }
 }
 
-/// Outlines alone: what is solid all around stays clear, so that walls read as lines.
+/// Draws outlines alone: cells that are solid on all sides stay clear, so that walls read as lines.
 void HoloMapExplorer::Paint()
 {
     static constexpr Pixel ScanLine = OnGlass({28, 110, 140, 16}), Glow = OnGlass({40, 180, 220, 56});

@@ -65,7 +65,7 @@ void MenuSheet::Corners(const Rect& r, Color c, float length) const
 
 void MenuSheet::Label(const Rect& r, std::string_view text, float size, Color c, Anchor anchor, bool bold, bool wrap) const
 {
-    constexpr float Smallest = 8; // pixels; below, nobody can read it, nor on a phone what is small among many pixels
+    constexpr float Smallest = 8; // pixels; smaller text is unreadable. On a phone this grows with the density of pixels
     const float least = Controls::Pad::OnPhone ? Smallest * scale * Size.y / PhoneLayout::Lines : Smallest;
     Gui::Label(R(r), text,
                {.size = Round(std::max(least, scale * size)), .bold = bold, .anchor = anchor, .wrap = wrap, .color = c});

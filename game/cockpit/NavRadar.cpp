@@ -64,7 +64,7 @@ void NavRadar::Started()
     vitals = Object().GetInParents<PlayerVitals>();
     if (!vitals)
         return;
-    for (auto* turn : {&vitals->Died, &vitals->Revived}) // who revives may do so in another level
+    for (auto* turn : {&vitals->Died, &vitals->Revived}) // a pilot may revive in another level
         turn->Add(*this, [this] {
             explorer.Reset();
             cachedSliceTex.reset();

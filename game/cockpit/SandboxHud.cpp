@@ -66,7 +66,7 @@ void SandboxHud::Update() { fps += (1 / std::max(Time::UnscaledDelta(), 0.0001f)
 void SandboxHud::Gui()
 {
     if (Controls::Pad::OnPhone)
-        return; // the cockpit tells the same, and here would be buttons
+        return; // the cockpit shows the same, and buttons lie here
     DrawCrosshair(weapon && weapon->mode == LaserWeapon::Mode::CuttingBeam);
     Gui::Label({16, 12, 600, 28}, WeaponLine(weapon.Get()), Big);
     const auto* debris = FX::VoxelDebrisPool::Instance();

@@ -229,7 +229,7 @@ void TouchControls::Update()
     Speak();
 }
 
-/// The layout of a real pad, so that all who read one understand.
+/// Reports as a real pad, so that all code that reads pads understands it.
 void TouchControls::Speak()
 {
     PadState pad{.move = moveInput, .held = held | tapped, .pressed = std::exchange(tapped, PadButton::None)};

@@ -6,8 +6,8 @@
 
 namespace Korvane::Controls {
 
-/// The craft under the pilot's thumbs: controls on the screen of a phone that speak as a second pad, so that nothing
-/// else in the game knows of them. What no pad has is pressed as its key. Fires by itself while a drone is in the sights.
+/// The controls on a phone's screen. They report as a second pad, so that nothing else in the game knows of them; what no pad has
+/// is sent as a key. The craft fires by itself while a drone is in the sights.
 class TouchControls : public Component {
 public:
     /// Before the first scene.

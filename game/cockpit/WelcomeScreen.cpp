@@ -92,7 +92,7 @@ void WelcomeScreen::Show()
     LoadArt();
 }
 
-/// Only now: most levels are left without a look at this menu.
+/// Loaded only now, since most levels are left without opening this menu.
 void WelcomeScreen::LoadArt()
 {
     static constexpr const char* ArtNames[] = {"core", "swarm", "vaults"};
@@ -148,7 +148,7 @@ void WelcomeScreen::WatchSplash()
     constexpr float LongestFrame = 0.05f; // a stall must not skip it
     splash.Advance(std::min(Time::UnscaledDelta(), LongestFrame));
 
-    constexpr PadButton Act = PadButton::A | PadButton::B | PadButton::Menu; // they would act again on the page behind
+    constexpr PadButton Act = PadButton::A | PadButton::B | PadButton::Menu; // these buttons would also act on the page behind
     const bool pad = Pad::State().Pressed(Act | PadButton::View);
     if (pad)
         Pad::Swallow(Act);

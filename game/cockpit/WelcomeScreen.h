@@ -11,7 +11,7 @@ struct PadState;
 
 namespace Korvane::Gameplay {
 
-/// The start and pause menu of campaign levels. While it is open, game time and sound stand still, and everyone else leaves the
+/// The start and pause menu of campaign levels. While it is open, game time and sound stand still, and all other code leaves the
 /// pilot's input alone (`Korvane::Focus`). What it does is in WelcomeScreen.cpp, how it looks in WelcomeScreenPage.cpp.
 class WelcomeScreen : public Component {
 public:

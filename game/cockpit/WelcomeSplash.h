@@ -17,7 +17,7 @@ public:
     void Begin(); ///< there is none without its picture
     void Advance(float seconds);
     void Skip();  ///< to the wipe
-    void Press(); ///< someone can't wait: skips to the wipe, then ends that, too
+    void Press(); ///< an impatient player: skips to the wipe, then ends that, too
     bool IsActive() const { return active; }
     bool IsClosing() const { return closing; }
     void Draw(const MenuSheet& sheet) const;

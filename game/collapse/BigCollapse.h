@@ -34,7 +34,8 @@ public:
     inline static std::deque<Ref<Voxels::VoxelWorld>> Heap; ///< rubble that makes room for newer, oldest first
     static void ResetStatics();
 
-    /// Offered a slice of so many cells that has just broken off a standing structure; true when it takes the slice over.
+    /// Called for each slice that has just broken off a standing structure, with its number of cells. Returns true if it takes
+    /// the slice over.
     static bool Take(Voxels::VoxelWorld& source, Voxels::VoxelWorld& piece, int voxels);
 
     std::vector<Ref<Voxels::VoxelWorld>> Rubble; ///< all loose pieces it made

@@ -5,8 +5,8 @@
 
 namespace Korvane::Gameplay {
 
-/// The pilot as a collapse knows him: thrown, shaken and hurt by how near things come, never by their touch. All of it
-/// does nothing in a level without one.
+/// The pilot as seen by a collapse: thrown, shaken and hurt by how near things come, never by their touch. In a level without a
+/// pilot these calls do nothing.
 class NearbyPilot {
 public:
     static NearbyPilot Find();

@@ -9,8 +9,8 @@ class VoxelWorld;
 
 namespace Korvane::Gameplay {
 
-/// The shadow of something large that falls. Wherever that gets, all lamps above have their shadows drawn anew: hence a shape of
-/// few faces throws it, which follows in steps.
+/// The shadow of something large that falls. All lamps above must redraw their shadow maps as it moves, so a simple shape with
+/// few faces throws the shadow, and follows in steps.
 class PlainShadow : public Component {
 public:
     /// The body's own picture throws none any more.

@@ -17,14 +17,14 @@ namespace Korvane::Gameplay {
 class RubbleQueue {
 public:
     using Release = std::function<void()>;
-    /// Makes one piece and answers with what lets it go once it is meshed; with nothing when there was nothing to make.
+    /// Makes one piece and returns a function that releases it once it is meshed, or an empty one if there was nothing to make.
     using Build = std::function<Release()>;
 
     void Add(Build build) { waiting.push_back(std::move(build)); }
     /// Frees what a broken world holds, once the pieces that were added before stand.
     void ThenFree(const Ref<Voxels::VoxelWorld>& broken);
     bool IsEmpty() const { return waiting.empty(); }
-    /// Once a frame. Who has more than one queue hands on how many pieces the others built; answers with the sum.
+    /// Call it once a frame. Pass the number of pieces that other queues built in this frame; returns the new sum.
     int Work(int built = 0, int most = INT_MAX);
 
 private:

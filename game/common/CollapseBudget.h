@@ -2,16 +2,16 @@
 
 namespace Korvane::Gameplay {
 
-/// What everything that comes down may cost. All collapses together build a few pieces a frame; each may always build
-/// its first, so that none stalls.
+/// The time that falling things may take. All collapses together build a few pieces a frame; each may always build its first, so
+/// that none stalls.
 namespace CollapseBudget {
 
 inline constexpr double FrameBudgetMs = 2.6;
 inline constexpr int MaxPiecesPerFrame = 2;
 
-/// Something huge is coming down: blasts and fragments make do with half of what they may spend.
+/// Something huge is coming down: blasts and fragments get half of their usual budget.
 bool IsHeavyCollapseActive();
-/// Whether a caller that built so many pieces in its present step may build another.
+/// Whether a caller that has built so many pieces in its present step may build another.
 bool CanBuildMore(int builtInCurrentStep);
 /// A piece costs more than its faces: count in what makes its body, too.
 void RecordBuild(double elapsedMs, int count = 1);

@@ -3,7 +3,8 @@
 
 namespace Korvane {
 
-/// Which level a builder is to make. Filled once, before anything is built: equal orders give equal levels, whoever gives them.
+/// Which level a builder is to make. It is filled once, before anything is built: equal orders give equal levels on every
+/// machine.
 struct LevelOrder {
     int seed = 1;               ///< of the scene
     int planet = 1, sector = 1; ///< 1 to 3 each

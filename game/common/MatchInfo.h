@@ -3,14 +3,14 @@
 
 namespace Korvane {
 
-/// What a match with other pilots changes for everybody. The match sets it; who flies alone finds it as it stands here.
+/// What a match changes for other rooms. The match writes it; these defaults hold for a pilot who flies alone.
 struct MatchInfo {
     bool active = false;
     bool isCoop = false; ///< the pilots play the campaign together
     bool isHost = false;
 
     bool IsVersus() const { return active && !isCoop; }
-    /// What can't be left to several machines is decided on this one: always, but in a match only on its host.
+    /// Whether this machine decides what must be decided once for all: always, but in a match only on its host.
     bool Decides() const { return !active || isHost; }
     bool RunsEnemies() const { return Decides(); } ///< they hear and think here
 

@@ -6,8 +6,8 @@
 
 namespace Korvane {
 
-/// The dice of those who plan levels: xorshift32, so that a seed means the same level on every machine and for every peer. Every
-/// throw decides how that looks: don't change it, and draw in a fixed order.
+/// Dice for the planners of levels: xorshift32, so that a seed means the same level on every machine and for every peer. Every
+/// throw shapes a level: don't change the generator, and draw in a fixed order.
 class SeededStream {
 public:
     explicit SeededStream(uint32_t seed) : state(seed | 1) { Draw(); }

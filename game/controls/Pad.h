@@ -15,16 +15,16 @@ inline bool OnPhone = false;
 
 inline std::optional<PadState> Override; ///< replaces pad and touch altogether
 inline std::optional<PadState> Touch;    ///< written each frame by the touch controls while they show
-inline Vec2 TouchLookDegrees{0};         ///< drawn by fingers in this frame; whoever steers by it sets it to zero
+inline Vec2 TouchLookDegrees{0};         ///< dragged by fingers in this frame; the code that steers by it resets it to zero
 
 /// This frame's state, without swallowed buttons.
 PadState State();
 enum class Hands { Keys, Pad, Fingers };
 Hands Using();   ///< what the latest input came from
 bool UsingPad(); ///< or the touch controls, not keyboard and mouse
-/// Hides buttons until they come up: the press that closes a menu does nothing else.
+/// Ignores buttons until they are released, so that the press that closes a menu does nothing else.
 void Swallow(PadButton buttons);
-/// The text that fits what the pilot flies with.
+/// Picks the text that fits the controls in use.
 std::string_view Hint(std::string_view keys, std::string_view pad, std::string_view fingers);
 
 void Reset(); ///< before the first scene

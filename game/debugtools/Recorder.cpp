@@ -53,8 +53,8 @@ std::vector<Vec3> Sights()
     return sights;
 }
 
-/// Frames cannot be steadier than the machine. On a virtual one, all cores together may be late by ten milliseconds several times
-/// a second.
+/// Measures how late threads wake on this machine, since frames cannot be steadier than that. On a virtual machine, all cores
+/// together may be late by ten milliseconds several times a second.
 void PrintSteadiness()
 {
     constexpr int Rounds = 300;
@@ -143,7 +143,7 @@ void MeasureFrames(const CommandLine& line)
         const auto flown = static_cast<float>(Time::Real() - began);
         if (seen < sights.size() && flown >= line.seconds * static_cast<float>(seen) / static_cast<float>(sights.size())) {
             Place({sights[seen++], Vec3{0}});
-            App::Frame(); // wakes what sleeps there, which nobody who flies meets all at once
+            App::Frame(); // wakes the sleeping rooms there: in a real flight they never wake all at once
             App::Frame();
         }
         keys.Play(std::fmod(flown, keys.Length()));

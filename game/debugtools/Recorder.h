@@ -9,7 +9,7 @@ bool RecordPictures(const CommandLine& line);
 /// Puts the craft there, or the camera where no craft flies.
 void Place(const CommandLine::Pose& pose);
 
-/// Keys for who measures a flight and names none.
+/// Default keys for measuring a flight.
 inline constexpr const char* UsualFlight =
     "W+Mouse1:3,W+Numpad6+Mouse1:1,W+Shift:2,Mouse2:0.5,S+Numpad4+Mouse1:2,A+Mouse1:1,D+Numpad8:1,W+Numpad2+Mouse1:1";
 

@@ -20,7 +20,7 @@ namespace {
 
 constexpr float JammedAt[] = {0.52f, 0.6f}; ///< how far open the leaves of a jammed door hang
 
-/// How far from the door the nearest is who may come through: a craft or the missile that is steered, else the camera.
+/// Distance to the nearest thing that may come through: a craft or the missile that is steered, else the camera.
 float Away(Vec3 door)
 {
     const auto to = [&](const Component* viewer) { return viewer ? glm::distance(viewer->Pose().Position(), door) : INFINITY; };
@@ -73,7 +73,7 @@ MultiSlidingDoor& MultiSlidingDoor::Create(SceneObject& parent, Vec3 center, int
 
 void MultiSlidingDoor::OpenNear(Vec3 pos, float radius)
 {
-    constexpr float Seconds = 1; // who forces a door does so again and again while passing through
+    constexpr float Seconds = 1; // the juggernaut renews this while it passes through
     for (const auto& door : All)
         if (door && glm::distance(door->Pose().Position(), pos) <= radius)
             door->forcedUntil = Time::Now() + Seconds;
@@ -104,7 +104,7 @@ void MultiSlidingDoor::Update()
 
 void MultiSlidingDoor::Slide()
 {
-    constexpr float FreeAt = 0.35f; // so far open one fits through
+    constexpr float FreeAt = 0.35f; // share at which a craft fits through
     const bool open = targetOpen || Time::Now() < forcedUntil;
     const float progress = MoveToward(openProgress, open ? 1 : 0, Time::Delta() / std::max(openDuration, 0.1f));
     if (progress == openProgress)

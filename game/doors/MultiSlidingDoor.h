@@ -22,7 +22,7 @@ public:
     static MultiSlidingDoor& Create(SceneObject& parent, Vec3 center, int axis, float width, float height,
                                     Sandbox::SectorManager* sectorManager, Sandbox::SectorManager::Sector* targetSector,
                                     std::string doorLabel, Voxels::VoxelWorld* shell, bool jammed);
-    /// Whoever comes along forces it open.
+    /// Forces all doors there open, also jammed ones.
     static void OpenNear(Vec3 pos, float radius);
 
 protected:

@@ -147,7 +147,7 @@ void EnemyBolt::Launch(Vec3 position, Vec3 itsVelocity, float itsDamage, SceneOb
     Object().SetActive(true);
 }
 
-/// From an orange-red dash to a long magenta lance: one sees what is coming.
+/// From an orange-red dash to a long magenta lance, so that a pilot sees how dangerous a bolt is.
 void EnemyBolt::SetLook()
 {
     const float a = std::min(ferocity, 1.0f);

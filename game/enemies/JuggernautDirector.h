@@ -10,8 +10,8 @@ namespace Korvane::Gameplay {
 
 class UlmecSpawnerBeacon;
 
-/// Sends the juggernaut after the pilot, through a beacon at a fair distance, or through the one before which he lingers.
-/// Stands on the level root; each level has one juggernaut a run.
+/// Sends the juggernaut after the pilot, through a beacon at a fair distance, or through one near which the pilot lingers. Stands
+/// on the level root; each level has one juggernaut a run.
 class JuggernautDirector : public Component {
 public:
     float firstDelay = 0; ///< seconds of peace

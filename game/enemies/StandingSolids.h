@@ -5,8 +5,8 @@
 
 namespace Korvane::Gameplay {
 
-/// What a drone's thoughts count as solid: the level and what only code moves. Wreckage that drifts by hides nothing and
-/// bars no way.
+/// What counts as solid to a drone's senses: the level, and things that only code moves. Drifting wreckage hides nothing and
+/// blocks no way.
 inline QueryFilter StandingSolids(int mask, const SceneObject* ignore = nullptr)
 {
     QueryFilter filter = mask;

@@ -109,7 +109,7 @@ void AddBoss(SceneObject& body, UlmecTier tier)
     }
 }
 
-/// For want of its model: what every kind looked like once.
+/// A plain body for an enemy whose model is missing.
 VoxelWorld& BuildFallback(SceneObject* root, Vec3 center, Quat rot)
 {
     VoxelWorld& hull = BuildPrototypeDrone(root, center - Vec3{0, 1.25f, 0});

@@ -54,10 +54,11 @@ std::vector<Int3> FindGlow(const VoxelWorld& world)
     return Voxels::FindCells(world.VoxelReader(), {Int3{0}, world.Dims - 1}, Glow);
 }
 
-/// Under that name the run remembers who came out of a beacon and fell.
+/// The prefix under which the run remembers drones that came out of a beacon and fell.
 std::string NameOf(const std::string& beacon, int number) { return fmt::format("enemy:{}#{}", beacon, number); }
 
-/// They don't come again in the pilot's next life, like all others who fell: else dying would bring no one any further.
+/// Drones that came out of it and fell don't come again in the pilot's next life, as with all others: else dying would undo
+/// progress.
 bool FellBefore(const std::string& beacon, int number)
 {
     const auto* run = CampaignRunState::Instance();
@@ -188,7 +189,8 @@ void UlmecSpawnerBeacon::PulseLamp()
     lamp->intensity = (Telling() ? 10 + 32 * s : Dimmest + 15.5f * s) + 220 * pop * pop;
 }
 
-/// Awake, its time has come, and not too many are about. Who lingers before it need not wait for either alarm or time.
+/// Whether it may send a drone: it is awake, its time has come, and not too many are about. If the pilot lingers before it, it
+/// needs neither alarm nor time.
 bool UlmecSpawnerBeacon::IsReady(Vec3 pilot, bool& alarmed)
 {
     const float distance = glm::distance(Face(), pilot);

@@ -21,9 +21,9 @@ namespace Korvane::Gameplay {
 class ScanTarget;
 class VoxelDroneAI;
 
-/// A glowing panel on a wall out of which enemies come, once the pilot is near and an alarm is up, or he lingers. It warns for a
-/// second before each. Shooting its glow away ends it for the rest of the run; when the level's reactor falls, all go silent.
-/// The juggernaut comes and goes through it.
+/// A glowing panel on a wall out of which enemies come when the pilot is near and an alarm is up, or when the pilot lingers. It
+/// warns for a second before each. Shooting its glow away ends it for the rest of the run; when the level's reactor falls, all go
+/// silent. The juggernaut comes and goes through it.
 class UlmecSpawnerBeacon : public Listed<UlmecSpawnerBeacon>, public Sandbox::ISectorGuard {
 public:
     enum class State { Idle, Active, Broken, Silenced };

@@ -10,8 +10,8 @@ namespace Korvane::Facility {
 
 namespace {
 
-/// The last plan that was carved, and the cells that came of it: who returns after a death finds the same facility, and carving
-/// it is most of the wait.
+/// Caches the last plan and its cells: a pilot who returns after a death finds the same facility, and carving it is most of the
+/// wait.
 struct Cast {
     std::vector<FacilityBox> boxes;
     Vec3 origin{0};

@@ -24,7 +24,7 @@ Face FaceAt(const Spot& s)
 
 namespace {
 
-/// Pipes and cables in the wall, for who digs into it.
+/// Pipes and cables inside the wall, which digging uncovers.
 VoxelType Buried(const Spot& s, Face face, float u, float depth)
 {
     const bool wall = face.IsWall(), floor = face.side == Face::Floor;

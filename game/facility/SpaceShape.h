@@ -1,8 +1,7 @@
 #pragma once
 #include "game/facility/FacilityBox.h"
 
-/// How far a point lies from the air of a space: negative inside. Planners and furnishers ask the same that the shell is carved
-/// by.
+/// How far a point lies from the air of a space: negative inside. Planners and furnishers use the same functions as the shell.
 namespace Korvane::Facility {
 
 float SpaceSdf(Vec3 p, const FacilityBox& box);

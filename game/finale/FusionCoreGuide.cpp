@@ -40,7 +40,8 @@ template <class T, class F> T* Nearest(const std::vector<Ref<T>>& among, Vec3 fr
     return nearest;
 }
 
-/// The nearest key, until the pilot has it or comes by another: who flies round a wall must not be called back on the way.
+/// The nearest key. It stays the same until the pilot has it or comes close to another: a pilot who flies round a wall must not
+/// be called back on the way.
 const AnchorKey* KeyToFetch(Vec3 from)
 {
     constexpr float ComesBy = 25; // metres
@@ -53,7 +54,7 @@ const AnchorKey* KeyToFetch(Vec3 from)
     return chosen.Get();
 }
 
-/// While it comes down, nobody has a task below it.
+/// While the spire falls, nobody has a task below it.
 bool Falls()
 {
     const auto* sever = FusionCoreSever::Current.Get();
@@ -71,7 +72,7 @@ Goal Next(Vec3 from)
     if (!run || !Hangs())
         return {};
     const bool allLocked = run->anchorSocketsLocked.size() >= AnchorKey::Count;
-    // Meanwhile the pilot doesn't hold that key: else the marker would leap to the next one for a second.
+    // While the arm sets a key, the pilot doesn't hold it: without this, the marker would jump to the next key for a second.
     if (const auto* socket = Nearest(AnchorSocket::All, from, [](const AnchorSocket& one) { return one.TakesKey(); }))
         return {socket->Pose().Position(), "ATTACH ANCHOR KEY", CodeShard::Gold};
     if (!run->anchorKeysHeld.empty()) {

@@ -18,8 +18,8 @@ class ReactorCore;
 class ScanTarget;
 
 /// Watches over a fusion spire, on its object. The pilot cuts the clamps until the part that holds the core breaks off. Then
-/// everything comes down, and what is left of the core goes up as a `VolatileCore`. Who shoots out all of the core instead
-/// ends the mission too, without that.
+/// everything comes down, and what is left of the core becomes a `VolatileCore`. A pilot who shoots out all of the core instead
+/// ends the mission, too, without that.
 ///
 /// It also remembers in the run which cells of the clamps were cut: they stay cut when the level is built again.
 class FusionCoreSever : public Component {

@@ -5,8 +5,8 @@
 
 namespace Korvane::Gameplay {
 
-/// What a piece of a fusion vault is, told by who builds it: what becomes of it when the heap bursts, and where shots may open
-/// it. A piece can be several of these at once.
+/// Marks the pieces of a fusion vault, set by their builders: what becomes of a piece when the heap bursts, and where shots may
+/// open it. A piece can have several marks.
 ///
 ///     VaultPart::Mark(panel, VaultPart::Wall | VaultPart::Solid | VaultPart::Outer);
 class VaultPart : public Component {

@@ -157,7 +157,7 @@ void VolatileCore::Stabilize()
     const Vec3 spot = FindExitSpot();
     SceneObject* parent = Object().Parent();
     ExitPortal& exit = ExitPortal::Create(parent ? *parent : Object(), spot, Normalised(spot - centre), 1.5f);
-    exit.radius = 3; // who flies from a blast need not aim
+    exit.radius = 3; // a pilot who flies from a blast needn't aim
     EmergencyExit = exit;
     if (auto* mission = MissionController::Current())
         mission->SetEmergencyExit(exit);

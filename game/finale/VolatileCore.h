@@ -22,8 +22,8 @@ namespace Korvane::Gameplay {
 class DigitLock;
 class ExitPortal;
 
-/// What is left of a fusion core: it breaks out of the heap, hangs there and gets hotter as the time to escape runs out, and
-/// goes up when it has. Who shoots its four locks to the kill code calms it, and gets a way out right there.
+/// What is left of a fusion core: it breaks out of the heap, hangs there, gets hotter as the time to escape runs out, and
+/// explodes at the end. A pilot who shoots its four locks to the kill code calms it, and an emergency exit opens right there.
 class VolatileCore : public Component {
 public:
     static constexpr int Digits = 4;

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-/// How whatever flies freely turns about its own axes, and finds back to an upright horizon.
+/// Turns a free-flying body about its own axes, and levels it to an upright horizon.
 namespace Korvane::Flight::Attitude {
 
 /// Yaw, then pitch, then roll, each about the craft's own axis as it then stands; degrees.

@@ -30,7 +30,7 @@ void ShipFlightController::Created()
         body->glides = true;
     }
     Object().GetOrAdd<Audio::ShipEngineAudio>();
-    // Before the fixed steps of the same frame, so that the view answers the hand at once.
+    // Read before the fixed steps of the same frame, so that the view responds at once.
     Input::AfterInput.Add(*this, [this] {
         if (IsActive() && !Focus::InMenu())
             ReadMouse();
@@ -48,7 +48,7 @@ void ShipFlightController::Started()
         camera->fieldOfView = fieldOfView;
 }
 
-/// The mouse stays captured: the next craft goes on flying with it, in a fight perhaps.
+/// The mouse stays captured for the next craft, which may begin in a fight.
 void ShipFlightController::Disabled() { PadRumble::Stop(); }
 
 Vec3 ShipFlightController::Velocity() const
@@ -84,7 +84,7 @@ void ShipFlightController::Update()
     if (Focus::InMenu())
         return PadRumble::Stop();
 
-    if (controlsEnabled) // otherwise it steers a missile
+    if (controlsEnabled) // otherwise the mouse steers a missile
         mouseAccum += std::exchange(Pad::TouchLookDegrees, Vec2{0});
 
     const PadState pad = controlsEnabled ? Pad::State() : PadState{};
@@ -152,8 +152,8 @@ void ShipFlightController::UpdateCockpit(float seconds)
     cockpit->Pose().SetLocalPose(place + late, glm::conjugate(Pose().Rotation()) * View() * lean);
 }
 
-/// Where the pilot looks in this frame. What keys and sticks turn is shown between the last two physics steps, like all
-/// that moves. The mouse is shown in full at once: it comes by the frame, so between steps it would lag and stutter.
+/// The view in this frame. Turns by keys and sticks are interpolated between the last two physics steps, like everything that
+/// moves. The mouse is shown in full at once: its motion comes by the frame, so interpolation would make it lag and stutter.
 Quat ShipFlightController::View() const
 {
     return orientation * glm::slerp(glm::conjugate(steadyTurn), NoTurn, Time::StepShare()) * Attitude::Look(mouseAccum);

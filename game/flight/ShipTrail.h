@@ -8,8 +8,8 @@
 
 namespace Korvane::Gameplay {
 
-/// Where the craft has flown, and so where it fits: wrecks, loot and hunters take their places from here. Also knows
-/// which points of a level are free at all. Those questions cast many rays and are for placing things, not for frames.
+/// Where the craft has flown, and so where it fits: wrecks, loot and hunters are placed along it. Also tells which points of a
+/// level are free. Those queries cast many rays: use them to place things, not in every frame.
 class ShipTrail : public Component {
 public:
     static constexpr float Spacing = 1;       ///< metres

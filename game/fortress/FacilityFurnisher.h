@@ -8,8 +8,8 @@
 
 namespace Korvane::Facility {
 
-/// Gives a generated facility its play: locks and their keycards, enemies, loot and hazards, each room after its role and after
-/// how far on the main way it lies.
+/// Fills a generated facility for play: locks and their keycards, enemies, loot and hazards, each room according to its role and
+/// to how far along the main way it lies.
 class FacilityFurnisher {
 public:
     /// `toughness`: 0 to 3, of the planet, on top of the sector's.

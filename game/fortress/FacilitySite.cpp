@@ -31,7 +31,7 @@ namespace {
 
 constexpr const char* BossId = "FACILITY_CPU";
 
-/// How near the pilot must be for a room to wake: great ones are seen from further away.
+/// Metres from which a room wakes. Great halls are seen from further away.
 float WakeMargin(const Room& room)
 {
     if (room.machineHall)
@@ -60,7 +60,8 @@ FacilitySite::FacilitySite(SceneObject& root, FacilityLayout& layout, const Cham
 bool FacilitySite::IsCpuDefeated()
 {
     const auto* run = CampaignRunState::Instance();
-    return run && !MatchInfo::Current().active && run->defeatedBosses.contains(BossId); // the same level for all in a match
+    return run && !MatchInfo::Current().active &&
+           run->defeatedBosses.contains(BossId); // in a match, the level must be the same for all
 }
 
 void FacilitySite::Dress(SeededStream& dice, int planet, int tier)

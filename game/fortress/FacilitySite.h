@@ -9,8 +9,8 @@
 
 namespace Korvane::Facility {
 
-/// A campaign facility while it is built, whoever planned it: carved and divided into sectors at once, then it takes in what all
-/// of them have.
+/// A campaign facility under construction, for all planners. It is carved and divided into sectors at once, then gets what all
+/// facilities have.
 class FacilitySite : public Building::Site {
 public:
     /// The room of the objective, and what that is.
@@ -30,7 +30,7 @@ public:
     /// A keycard that pedestals on the floor of its room keep in a cage.
     void PlaceKeycard(int room, Gameplay::KeycardColor color, Vec3 at, const std::string& lockId,
                       std::span<const Vec3> pedestals);
-    /// What stands in the rooms is built when somebody comes near. Comes after the locks, which need some of their space.
+    /// Furniture is built when a pilot first comes near. Call it after the locks, which need some of the room.
     void FurnishLater();
     SceneObject& MarkTargets(const WeakWalls& weakWalls);
     void AddCpuSpawners(); ///< on the side walls of the objective's room

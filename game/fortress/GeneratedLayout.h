@@ -19,7 +19,7 @@ inline constexpr const char* IdeaNames[] = {"loops", "twin wings", "deepening"};
 /// A room of several storeys or cells.
 bool IsBig(const GenRoom& room);
 
-/// Why attempts failed, counted since the game started, for those who tune the planner.
+/// Why attempts failed, counted since the game started, for tuning the planner.
 enum class Setback { NoWayOn, NoGiantHall, NoWayToCpu, NoRoomForKey, TooLarge };
 inline std::array<std::atomic<int>, 5> Rejected{};
 

@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
-/// Designs for the rooms of generated facilities. The planner takes a room's make and size from one; who furnishes the room
-/// finds there where enemies and loot belong.
+/// Designs for the rooms of generated facilities. The planner takes a room's make and size from one, and the furnisher reads
+/// where enemies and loot belong.
 namespace Korvane::Facility::LevelPieces {
 
 enum class Fit {

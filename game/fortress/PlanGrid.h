@@ -11,8 +11,8 @@ namespace Korvane::Facility::GeneratedLayout {
 inline constexpr Int3 Sideways[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}};
 using FacilityBuilder::East, FacilityBuilder::West, FacilityBuilder::North, FacilityBuilder::South;
 
-/// The coarse grid that levels are planned on, and who has which cell: x counts columns, y storeys, z rows. The entrance has
-/// row 0, and beyond the last row lies the CPU chamber.
+/// The coarse grid that levels are planned on, and which room has which cell: x counts columns, y storeys, z rows. The entrance
+/// has row 0, and the CPU chamber lies beyond the last row.
 class PlanGrid {
 public:
     static constexpr float Pitch = 32, Storey = 14; ///< metres from cell to cell

@@ -36,7 +36,7 @@ void RegisterSectors(SectorManager& sectors, FacilityLayout& layout)
     }
 }
 
-/// Who guards a kind of room.
+/// The guards of each kind of room.
 std::vector<UlmecTier> GuardsOf(RoomType type)
 {
     using enum UlmecTier;

@@ -27,7 +27,7 @@ public:
     BeamVisual& FadeTail();  ///< dark where it begins: something that flies
     void Set(Vec3 from, Vec3 to);
     void SetWidthScale(float scale, float glowWidth, float coreWidth);
-    /// This beam alone, whoever shares its materials.
+    /// Sets the look of this beam alone, even if it shares its materials.
     void SetStyle(Color glowColor, float glowIntensity, float glowWidth, Color coreColor, float coreIntensity, float coreWidth);
     void Show(bool on);
 

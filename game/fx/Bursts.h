@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/Math.h"
 
-// What one asks `FxSystem` for. Colours may exceed 1.
+// Requests to `FxSystem`. Colours may exceed 1.
 namespace Korvane::FX {
 
 /// Sparks that fly off.

@@ -35,7 +35,7 @@ void Debris::Launch(Vec3 position, Quat rotation, Vec3 velocity, Vec3 spin, floa
     age = 0;
     settled = look.glow <= 0 && Brightest(look.emission) <= 0.001f;
 
-    renderer->SetEnabled(true); // a death in slow motion may have hidden it and held it fast in its last life
+    renderer->SetEnabled(true); // a slow-motion death may have hidden and frozen it in its last life
     body->SetKinematic(false);
     body->interpolate = true;
     Pose().SetLocalScale(size);
@@ -63,7 +63,7 @@ void Debris::Update()
     settled = age >= std::max(look.coolSeconds, look.hotSeconds);
 }
 
-/// A pilot who flies through rubble would see nothing but the one glowing cube before the lens: the closest ones shrink.
+/// Shrinks cubes close to the eye: a pilot who flies through rubble would see nothing but the one glowing cube before the lens.
 float Debris::ShareShown() const
 {
     constexpr float Gone = 0.4f, Whole = 1.6f; // metres from the eye

@@ -75,7 +75,7 @@ void DroneDeathFx::Step(float time)
             cues.erase(cues.begin() + static_cast<ptrdiff_t>(i));
             action();
         }
-    // What is gone is held no longer, nor is a cube that its pool has thrown elsewhere since.
+    // Drops pieces that are gone, and cubes that their pool has thrown again since.
     std::erase_if(held, [](const Held& piece) { return !piece.body || !piece.body->IsKinematic(); });
     if (!blasted && time >= BlastAt()) {
         Release();

@@ -10,8 +10,8 @@ namespace Korvane::FX {
 
 class FlashLight;
 
-/// A level's sparks, smoke and flashes of light. Shots, hits, carves and deaths ask it for what they look like; in a level
-/// without it they ask in vain, and need not know. Places in metres in the world; directions need no unit length.
+/// A level's sparks, smoke and flashes of light, for shots, hits, carves and deaths. In a level without one, the static calls do
+/// nothing. Places are in the world, in metres; directions need no unit length.
 class FxSystem : public Component {
 public:
     static constexpr int MostSparks = 4000, MostSmoke = 3000;

@@ -6,7 +6,7 @@
 
 namespace Korvane::FX {
 
-/// One of the plain shapes of which pickups, keys and rings are put together: a child that glows and throws no shadow.
+/// A plain glowing shape without a shadow, added as a child. Pickups, keys and rings are made of several.
 struct GlowPart {
     std::string name = "Part";
     Vec3 size{1};

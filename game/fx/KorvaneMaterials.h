@@ -8,8 +8,8 @@
 
 namespace Korvane::FX {
 
-/// Materials made at run time. What is drawn in large numbers shares one; a look of its own goes into the renderer's
-/// overrides. The others are new at each call and belong to the caller.
+/// Materials made at run time. Things drawn in large numbers share one, and keep their own look in the renderer's overrides. All
+/// other materials are new at each call and belong to the caller.
 namespace KorvaneMaterials {
 
 inline constexpr float OwnFireGlow = 0.85f;
@@ -30,11 +30,11 @@ Shared GodRay(Color color, float intensity, float streaks);
 /// Dims and thins the pilot's own fire, which is always close to the eye.
 Shared OwnFire(Shared material);
 
-// What such materials are shown on: edge or diameter 1 m, scaled by who needs it.
+// Unit meshes for these materials: edge or diameter 1 m, to be scaled by the caller.
 inline std::shared_ptr<Mesh> UnitCube() { return Mesh::Cube(); }
 inline std::shared_ptr<Mesh> UnitSphere() { return Mesh::Sphere(); }
 
-/// Makes the shaders of every fight known, so that no first shot waits for one.
+/// Registers the shaders of every fight, so that they are compiled before the first shot.
 void GetReady();
 void ResetStatics();
 

@@ -22,7 +22,7 @@ public:
 
     float intensity = 1.6f;
     float density = 0.014f, extinction = 0.6f; ///< of the air: light that it shows, and swallows, each metre
-    float anisotropy = 0.45f;                  ///< above 0: brighter for who looks toward the light
+    float anisotropy = 0.45f;                  ///< above 0: brighter for a viewer who looks toward the light
     float falloffDistance = 260;               ///< metres
     float heightGradient = 0.0015f;            ///< how much denser the air is a metre further down
     float dustAmount = 0.35f, dustScale = 0.09f, dustSpeed = 1.2f;

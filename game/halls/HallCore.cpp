@@ -69,7 +69,7 @@ void HallCore::Blow(Vec3 at)
     shell->FreeSolidAxis();
     if (!Gameplay::LevelScars::IsReplaying())
         return Run(Explode(first, second));
-    for (const Vec3 crater : {first, second}) // an old wound: nobody sees, hears or feels it again
+    for (const Vec3 crater : {first, second}) // an old wound: no sound, no effects, no shaking
         shell->CarveSphere(crater, Blast::CanisterRadius, {.cold = true});
 }
 

@@ -38,7 +38,7 @@ void ElectricalArcHazard::SeatOn(Vec3 toward, float reach)
     Seat();
 }
 
-/// Again and again: what it sits on may be shot away.
+/// Looks again and again, since the surface may be shot away.
 void ElectricalArcHazard::Seat()
 {
     const Hit wall = seatReach > 0 ? Physics::Ray(seatFrom, seatToward, seatReach, KorvaneLayers::WallMask) : Hit{};
@@ -87,7 +87,7 @@ void ElectricalArcHazard::Reshape()
     Draw(*bolt, end);
 }
 
-/// At the partner, at the drone that it kills, at whoever is nearest; else anywhere.
+/// Aims at the partner, at the drone that it kills, or at the nearest target; else anywhere.
 void ElectricalArcHazard::Aim()
 {
     bolt->widths = FreeWidth;

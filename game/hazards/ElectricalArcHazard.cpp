@@ -18,7 +18,7 @@
 #include "game/pilot/PlayerVitals.h"
 #include "game/voxels/VoxelWorld.h"
 
-// How an arc lives, and whom it hurts.
+// How an arc lives, and what it hurts.
 namespace Korvane::Gameplay {
 
 using FX::FxSystem;

@@ -47,7 +47,7 @@ public:
     /// A hit cut a conduit: both ends where the current leaps out, and the middle of the hole.
     static void ConduitCut(Vec3 endA, Vec3 endB, Vec3 craterCenter);
     static void Spawn(Vec3 worldPos);
-    /// What killed the pilot beside a conduit is seen to reach for him.
+    /// Shows an arc that reaches from the conduit to the pilot whom it killed.
     static void LeapToDeadPilot(Vec3 conduit);
     static void SpawnSeveredCableEndpoints(Vec3 endA, Vec3 endB, Vec3 craterCenter);
     /// Out of something that blew up, seated on what lies toward a direction. None where another such arc burns within
@@ -104,7 +104,7 @@ private:
     void Shine(float strength);
     void Spit() const;
 
-    // Whom it reaches
+    // Targets
     static bool HasClearLos(Vec3 from, Vec3 to, const SceneObject* target = nullptr);
     float DistanceToPilot() const; ///< infinite when it cannot reach him, 0 in the way of a joined bolt
     std::vector<Weapons::IBlastTarget*> DronesWithin(float radius) const; ///< live ones in sight, nearest first
@@ -126,7 +126,7 @@ private:
     bool fromPod = false, onHeap = false, fromSpawner = false;
     float nextShock = 0, nextSpark = 0; ///< game time
     bool didKillNearest = false;
-    float holdsPilotUntil = 0; ///< seconds of its life; until then it burns on at one who is dead
+    float holdsPilotUntil = 0; ///< seconds of its life, during which it still burns at a pilot who is dead
 
     Ref<PlayerVitals> ship;
     Ref<SceneObject> coreOrb;

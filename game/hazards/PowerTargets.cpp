@@ -49,7 +49,7 @@ bool Touches(Vec3 pilot, const VoxelWorld& body)
     return std::ranges::any_of(around, [&](const Collider* collider) { return collider->Object().IsUnder(body.Object()); });
 }
 
-/// Who flies past a shot that missed him has only its blast or arc to fear.
+/// A pilot who flies past a shot that missed has only its blast or arc to fear.
 bool Lingers(const SceneObject& pilot)
 {
     const auto* trail = pilot.Get<ShipTrail>();

@@ -15,15 +15,15 @@ class VoxelWorld;
 
 namespace Korvane::Gameplay {
 
-/// What enemies may shoot at in place of the pilot: something explosive beside him, or a live conduit. So a clever place to
-/// hide is not one for long. A hit kills whoever leans on the one or stays beside the other. Conduits run through most walls:
-/// who flies past them has nothing to fear but the arc.
+/// Enemies may shoot at these in place of the pilot: something explosive beside the pilot, or a live conduit. So no hiding place
+/// is safe for long. A hit on a prop kills a pilot who touches it; a hit on a conduit kills one who stays beside it. Conduits run
+/// through most walls: a pilot who flies past them has nothing to fear but the arc.
 namespace PowerTargets {
 
-inline constexpr float Touching = 1.3f;      ///< metres: who leans on what explodes dies
+inline constexpr float Touching = 1.3f;      ///< metres: a pilot this close to an explosive prop dies with it
 inline constexpr float ConduitDanger = 4.5f; ///< metres
 inline constexpr float PropShare = 0.75f;    ///< of its kill radius
-inline constexpr float LingerSeconds = 2;    ///< in one place, from which on a hit beside him kills the pilot
+inline constexpr float LingerSeconds = 2;    ///< in one place, after which a hit on a conduit beside the pilot kills
 
 struct Target {
     Vec3 aim{0};
@@ -35,7 +35,7 @@ std::optional<Target> Find(Vec3 pilot);
 std::optional<Target> FindConduit(Vec3 pilot);
 /// Whether a shot from there would reach it. Nothing of the shooter itself is in the way.
 bool Clear(Vec3 muzzle, const Target& target, const SceneObject* shooter);
-/// An enemy's bolt struck something: what is explosive near the pilot blows up, and he dies if he lingers beside what was hit.
+/// An enemy's bolt struck something: what is explosive near the pilot blows up, and a pilot who lingers beside the hit dies.
 void OnEnemyHit(const Hit& hit);
 void ResetStatics();
 

@@ -15,7 +15,7 @@ namespace Korvane::Gameplay {
 
 class PlayerVitals;
 
-/// A turret whose red beam swings to and fro across the way and burns who crosses it. A few shots destroy it.
+/// A turret whose red beam swings to and fro across the way and burns every pilot who crosses it. A few shots destroy it.
 class SweepingHazardBeam : public Component, public Weapons::IShotReceiver {
 public:
     float sweepAngle = 52;   ///< degrees to either side

@@ -95,7 +95,7 @@ void Furnish(SceneObject& root, VoxelWorld& rock, const HivePlan& plan)
         Sandbox::TrailBeacon::Create(root, plan.cubes[i].at, static_cast<int>(i), false, plan.cubes[i].tint, plan.cubes[i].scale);
 }
 
-/// Where enemies wait, power can be shot out under them.
+/// Under places where enemies wait, conduits can be shot.
 void PlacePedestals(SceneObject& root, const HivePlan& plan)
 {
     constexpr size_t MostByEnemies = 7, Most = 10;
@@ -169,7 +169,7 @@ void PlaceGates(SceneObject& root, Vec3 chamber)
                         .targetSpawnId = "from_hive_bottom",
                         .label = "ASCEND TO FUSION VAULT",
                         .isReturnGate = true,
-                        .permanentlyDeactivated = true}); // who falls in here leaves past the mother
+                        .permanentlyDeactivated = true}); // a pilot who falls in here must leave past the mother
     SectorGate::Create(root, chamber + Vec3{0, -2, 15}, Back,
                        {.sceneName = "CampaignFusionCore",
                         .targetSpawnId = "from_hive_bottom",

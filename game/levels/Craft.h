@@ -6,7 +6,7 @@ namespace Korvane::Levels {
 
 /// The player's craft as every level scene holds it: hull, cockpit, weapons and instruments.
 SceneObject& PlaceCraft(Vec3 position, Quat rotation, bool openSky);
-/// In its place, for those who build the game: a camera that flies freely and at which nobody shoots.
+/// For developers, in place of the craft: a camera that flies freely and at which nobody shoots.
 SceneObject& PlaceFreeCamera(Vec3 position, Quat rotation, bool openSky);
 
 } // namespace Korvane::Levels

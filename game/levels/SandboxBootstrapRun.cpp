@@ -37,7 +37,7 @@ constexpr float OverlaySeconds = 1; // before the end may be dismissed with the 
 int NewLevelSeed() { return EffectRandom().Range(1, 2147483647); }
 int NextOfThree(int number) { return number % 3 + 1; }
 
-/// Also one that sleeps, since nobody is near.
+/// Finds sleeping ones, too, since nobody may be near.
 const ReactorCore* CoreOf(const SceneObject* level) { return level ? level->GetInChildren<ReactorCore>(true) : nullptr; }
 
 } // namespace
@@ -68,7 +68,8 @@ void SandboxBootstrap::Update()
     }
     if (Monuments::CampaignHubBuilder::UnlockAllDoorsForTesting && TestKeys())
         return;
-    const bool justLost = IsCampaign() && overlay && !Focus::endScreenReady; // who wanted to save must not rebuild the sector
+    const bool justLost =
+        IsCampaign() && overlay && !Focus::endScreenReady; // a pilot who wanted to save must not rebuild the sector
     keys.f5 = Input::Pressed(Key::F5) && !justLost;
     keys.r = overlay && Input::Pressed(Key::R);
     keys.shift = !keys.confirm && (Input::Held(Key::LeftShift) || Input::Held(Key::RightShift));
@@ -101,7 +102,7 @@ void SandboxBootstrap::Act(const Keys& keys, bool overlay, bool lost)
     Restart(mission && !keys.shift ? NewLevelSeed() : order.seed, mission);
 }
 
-/// Shift means nothing but with F5: who dies while boosting still holds it.
+/// Shift has a meaning with F5 alone, because a pilot who dies while boosting still holds it.
 void SandboxBootstrap::ActInCampaign(const Keys& keys, bool overlay, bool lost)
 {
     CampaignRunState& run = CampaignRunState::Ensure();
@@ -123,8 +124,8 @@ void SandboxBootstrap::ActInCampaign(const Keys& keys, bool overlay, bool lost)
     Restart(NewLevelSeed(), true);
 }
 
-/// The first press only asks: boost and quick save are the same keys. Who presses on at once, since nothing was saved, hasn't
-/// read the question yet.
+/// The first press only asks, since boost and quick save are the same keys. A pilot who presses again at once, because nothing
+/// was saved, hasn't read the question yet.
 void SandboxBootstrap::AskForNewCampaign()
 {
     constexpr float ReadIn = 0.8f, Holds = 5; // seconds

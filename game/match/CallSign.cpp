@@ -8,7 +8,7 @@
 namespace Korvane::Net {
 namespace {
 
-/// Knows the letters of all scripts, whatever language the machine speaks.
+/// Classifies letters of all scripts, whatever the machine's language.
 const std::locale& Scripts()
 {
     static const std::locale scripts = [] {

@@ -27,7 +27,7 @@ struct Hello {
 
 struct Welcome {
     static constexpr auto Kind = Msg::Welcome;
-    uint8_t slot = 0; ///< of whom it greets
+    uint8_t slot = 0; ///< the slot of the pilot who is greeted
     void Fields(auto& wire) { wire(Byte{slot, NetRules::MaxPilots - 1}); }
 };
 
@@ -186,7 +186,7 @@ struct Carve {
     void Fields(auto& wire) { wire(Few(carves, Most)); }
 };
 
-/// What a level has lost since it was built, for a machine that built longer.
+/// All that a level has lost since it was built, for a machine that took longer to build it.
 struct Scars {
     static constexpr auto Kind = Msg::Scars;
     static constexpr size_t Most = 200; ///< in a packet

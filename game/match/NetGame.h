@@ -38,11 +38,11 @@ namespace Korvane::Net {
 
 class VoiceChat;
 
-/// The match: its room, its pilots, and all that they share while they fly. It outlives scenes, and hears of what happens through
-/// the events of those below; nobody there knows it.
+/// The match: its room, its pilots, and all that they share while they fly. It outlives scenes, and listens to the events of the
+/// rooms below, which know nothing of it.
 ///
-/// Each of its sections has a NetGame*.cpp: the room, messages, the match from its launch to its end, who builds longer, pilots,
-/// the campaign together, shots, harm and new lives, starting places. What it does each frame stands in NetGame.cpp.
+/// Each of its sections has a NetGame*.cpp: the room, messages, the match from its launch to its end, machines that build longer,
+/// pilots, the campaign together, shots, harm and new lives, starting places. `Update` is in NetGame.cpp.
 class NetGame : public Component {
 public:
     static constexpr float StateInterval = 0.04f, EnemyInterval = 1.0f / 12; ///< seconds
@@ -137,7 +137,7 @@ private:
     void Listen(SceneObject& level);
     void Tick();
 
-    // Who builds longer
+    // Machines that take longer to build a level
     void OnBuilt(uint64_t client, uint16_t number);
     void OnScars(const Scars& heard, std::span<const std::byte> whole, uint64_t sender);
 
@@ -210,8 +210,8 @@ private:
     std::set<uint64_t> arrived; ///< clients whose machines have built this level
     SharedFacts facts;
     SectorWarp stage;                   ///< the host's last order
-    std::optional<Departure> departure; ///< of the guest who was first to leave this level
-    double remindAt = INFINITY;         ///< that the host has yet to hear of one's own
+    std::optional<Departure> departure; ///< of the first guest to leave this level
+    double remindAt = INFINITY;         ///< when to ask the host again, who hasn't answered this machine's own departure
 
     float respawnAt = 0, lastHitAt = -100;
     uint8_t lastHitBy = Nobody;

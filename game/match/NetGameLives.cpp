@@ -11,7 +11,7 @@
 #include "game/pilot/PlayerVitals.h"
 #include "game/weapons/MatchHarm.h"
 
-// Pilots hurt one another through the victim's own machine alone: the shooter finds whom his shot touched and says so.
+// Only the victim's own machine counts harm: the shooter's machine finds which pilots a shot touched, and says so.
 namespace Korvane::Net {
 
 using Gameplay::HitKind;
@@ -20,7 +20,7 @@ namespace {
 
 bool InSight(Vec3 from, Vec3 to) { return !Physics::Line(from, to, KorvaneLayers::WallMask); }
 
-/// Another's craft that can be hit now.
+/// The craft of another pilot, if it can be hit now.
 RemotePilot* Target(const Pilot& pilot)
 {
     RemotePilot* craft = pilot.avatar.Get();
@@ -119,7 +119,7 @@ float NetGame::RespawnIn() const { return respawnAt > 0 ? std::max(respawnAt - T
 void NetGame::Respawn()
 {
     respawnAt = 0;
-    if (MatchInfo::Current().isCoop) { // beside the partners, who have gone on
+    if (MatchInfo::Current().isCoop) { // beside the partners, who may have flown on
         PlaceShip(ship->Pose().Position(), false);
     } else {
         size_t best = 0;

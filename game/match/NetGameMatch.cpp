@@ -21,8 +21,8 @@
 #include "game/voxels/VoxelScene.h"
 #include "game/weapons/LaserWeapon.h"
 
-// A match begins on all machines with one seed, from which each builds the level by itself. From then on the match hears what
-// happens there, until it ends or another level is entered.
+// A match begins on all machines with one seed, from which each builds the level by itself. From then on the match listens to
+// that level's events, until it ends or another level is entered.
 namespace Korvane::Net {
 
 using Gameplay::CampaignRunState;
@@ -62,7 +62,7 @@ void NetGame::StartMatch()
     MatchInfo::Current() = {.active = true, .isCoop = coop, .isHost = Session.IsHost()};
     for (Pilot& pilot : Pilots)
         pilot.kills = pilot.deaths = 0;
-    // All fly one campaign that nobody has begun; each pilot's own waits until the match is over.
+    // All fly one fresh campaign; each pilot's own waits until the match is over.
     CampaignRunState& run = CampaignRunState::Ensure();
     run.SetAside();
     run.runSeed = Seed;
@@ -112,7 +112,8 @@ void NetGame::BeforeBuild(SandboxBootstrap& boot)
 {
     if (!InMatch)
         return;
-    if (std::exchange(entered, Ref(boot)) != &boot) // else nothing could be built from that seed, and all try the next one
+    // If one level is built twice, nothing could be built from the match's seed: then all machines try the next one.
+    if (std::exchange(entered, Ref(boot)) != &boot)
         boot.order.seed = Seed;
     boot.order.variant = static_cast<int>(Settings.arena); // of a vault: 1 to 3
 }
@@ -147,7 +148,7 @@ void NetGame::AfterBuild(SandboxBootstrap& boot)
     nextState = nextEnemy = 0;
     Log::Info("Match built: {} seed {}, {} enemies, {} spawn points, layout check {:.2f}", Place(), Seed, enemies.All().size(),
               spawns.size(), LayoutChecksum());
-    Gameplay::LevelScars::Kept holes; // that begin here, for who builds longer
+    Gameplay::LevelScars::Kept holes; // recorded from here on, for machines that build longer
     Gameplay::LevelScars::Begin(holes, *level);
     Send(Net::Built{stage.level});
     enemies.CatchUp();

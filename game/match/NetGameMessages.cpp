@@ -8,7 +8,7 @@ namespace Korvane::Net {
 
 namespace {
 
-/// Its kind tells. Where the next one makes good for it, one may get lost.
+/// How a kind of message is sent. One that the next message replaces may get lost.
 Delivery HowToSend(std::span<const std::byte> message)
 {
     switch (static_cast<Msg>(message[0])) {
@@ -29,7 +29,7 @@ Delivery HowToSend(std::span<const std::byte> message)
 
 } // namespace
 
-/// To everybody else: a client tells the host, who passes it on.
+/// Sends to all others: a client sends to the host, which passes it on.
 void NetGame::Broadcast(const ByteWriter& message)
 {
     if (Session.IsHost())
@@ -52,7 +52,7 @@ void NetGame::OnReceived(uint64_t sender, std::span<const std::byte> data)
     std::vector<std::byte> whole(data.begin(), data.end());
     const auto kind = static_cast<Msg>(whole[0]);
     auto from = static_cast<uint8_t>(whole[1]);
-    if (Session.IsHost() && kind != Msg::Hello) { // who sent it is known by the link, whatever the message says
+    if (Session.IsHost() && kind != Msg::Hello) { // the link tells the sender, whatever the message says
         const Pilot* pilot = FindClient(sender);
         if (!pilot)
             return;
@@ -61,8 +61,8 @@ void NetGame::OnReceived(uint64_t sender, std::span<const std::byte> data)
     }
     if (static_cast<size_t>(kind) < ReceivedCount.size())
         ++ReceivedCount[static_cast<size_t>(kind)];
-    // A message that breaks off, or holds what is no number, ends alone. Who sends nothing else must not fill the disk with
-    // lines.
+    // A message that breaks off, or holds a number that can't be, is dropped alone. A peer who sends nothing else must not fill
+    // the disk with log lines.
     constexpr double Seldom = 1;
     try {
         NetReader message(std::span<const std::byte>(whole).subspan(2));

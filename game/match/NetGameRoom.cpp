@@ -12,14 +12,16 @@
 #include "game/match/RemotePilot.h"
 #include "game/match/VoiceChat.h"
 
-// Who is in the room, on which side, and what the match will be. The host keeps the list; the others are sent it.
+// Which pilots are in the room, on which side, and what the match will be. The host keeps the list and sends it to the others.
 namespace Korvane::Net {
 
 namespace {
 
 constexpr const char *HandleKey = "kvn.handle", *SideKey = "kvn.side";
 // Seconds that a stranger may stay.
-constexpr double GreetsWithin = 5, AfterRefusal = 1; // so that the reason arrives first
+constexpr double GreetsWithin = 5,
+                 AfterRefusal =
+                     1; // seconds that a stranger may stay: to say hello, and after a refusal, so that the reason arrives first
 
 } // namespace
 
@@ -116,7 +118,7 @@ void NetGame::Refuse(uint64_t client, const std::string& reason)
 
 void NetGame::OnPeerJoined(uint64_t client) { strangers[client] = Time::Real() + GreetsWithin; }
 
-/// Or those who say nothing, or nothing that makes sense, would take all seats.
+/// Drops silent strangers, and those who say nothing that makes sense, or they would take all seats.
 void NetGame::DropStrangers()
 {
     std::erase_if(strangers, [&](const auto& stranger) {

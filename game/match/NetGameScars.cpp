@@ -1,13 +1,13 @@
 #include "game/match/NetGame.h"
 #include "game/run/LevelScars.h"
 
-// Shots that fly while a machine still builds its level are too old to be played there. Once it is ready it says so, and hears
-// what has changed: who has fallen, and which holes are in the walls.
+// Shots that fly while a machine still builds its level are too old to be replayed there. Once it is ready it says so, and is
+// sent what has changed: the fallen enemies, and the holes in the walls.
 namespace Korvane::Net {
 
 void NetGame::OnBuilt(uint64_t client, uint16_t number)
 {
-    if (number != stage.level || !arrived.insert(client).second) // who asks again and again would keep this machine busy
+    if (number != stage.level || !arrived.insert(client).second) // a peer who asks again and again would keep this machine busy
         return;
     if (Session.IsHost())
         for (const uint16_t enemy : enemies.Fallen())

@@ -13,7 +13,7 @@
 #include "game/weapons/MissileProjectile.h"
 
 // Shots aren't streamed: every machine replays them with its own weapons, and so breaks the same walls. Only enemies are nowhere
-// quite the same; what a shot takes out of them is sent in their own frame.
+// in quite the same place, so what a shot takes out of them is sent in the enemy's own frame.
 namespace Korvane::Net {
 
 using namespace Weapons;
@@ -46,12 +46,12 @@ void NetGame::OnFired(const Shot& shot)
                    [&](const RailShot& rail) { Sweep(rail.muzzle, rail.end, Blast::RailRadius, HitKind::Rail); },
                    [&](const CutShot& cut) { Sweep(cut.muzzle, cut.end, BeamRadius, HitKind::Cutter); },
                    [&](const ArcShot& arc) { ArcPilots(arc.muzzle, arc.aim); },
-                   [](const auto&) {}, // a bolt and a missile tell whom they touch once they do
+                   [](const auto&) {}, // bolts and missiles report their hits themselves, later
                },
                shot);
 }
 
-/// Missiles are used again: what flies under that number may be another by now.
+/// Missiles are reused: the one under that number may be another by now.
 MissileProjectile* NetGame::RemoteMissile(uint8_t owner, uint16_t number)
 {
     const auto found = remoteMissiles.find({owner, number});

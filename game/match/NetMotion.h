@@ -4,8 +4,8 @@
 
 namespace Korvane::Net {
 
-/// Moves what another machine flies to where it should be by now, `at` being when its last word came. A short silence is bridged;
-/// who is far off jumps, as it has been put elsewhere.
+/// Moves another machine's craft to where it should be by now; `at` is the time of the last message. A short silence is bridged
+/// by its velocity; a craft that is far off jumps, because it was put elsewhere.
 inline void FollowPeer(Transform& pose, Vec3 position, Vec3 velocity, Quat rotation, float at)
 {
     constexpr float MaxExtrapolate = 0.3f, Smoothing = 14, SnapDistance = 8;

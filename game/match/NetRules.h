@@ -1,7 +1,7 @@
 #pragma once
 #include "game/match/MatchProtocol.h"
 
-/// Who may hurt whom in a match, and how sides are told apart.
+/// Which pilots may hurt one another in a match, and how sides are told apart.
 namespace Korvane::Net::NetRules {
 
 inline constexpr int MaxPilots = 4, Protocol = 1;

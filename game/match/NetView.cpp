@@ -66,7 +66,7 @@ void NetView::Disabled()
 
 void NetView::Destroyed() { Gameplay::WelcomeScreen::OpenMatchMenu = nullptr; }
 
-/// The game stands still behind the first page, but goes on once there is a room.
+/// Time stands still behind the first page, but goes on once there is a room.
 void NetView::Pause()
 {
     const auto* match = NetGame::Instance();

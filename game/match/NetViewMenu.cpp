@@ -25,7 +25,7 @@ void NetView::Panel(float x, std::string_view heading) const
     Label({x + 24, 144, 432, 28}, heading, 20, Gold);
 }
 
-/// As large as fits: a name may be wide.
+/// Text as large as fits, since a name may be wide.
 void NetView::Name(const Rect& r, std::string_view name, float size, Color c, bool bold) const
 {
     const float width = Gui::Measure(name, {.size = Round(sheet.Scale() * size), .bold = bold}).x / sheet.Scale();
@@ -127,7 +127,7 @@ void NetView::DrawOnline(NetGame& match)
     float y = 262;
     for (const OpenRoom& room : match.Session.Rooms | std::views::take(Rows)) {
         sheet.Box({1104, y, 432, 56}, ButtonFill, Sheet::Faded(Cyan, 0.4f), 2);
-        Name({1120, y, 210, 56}, NetGame::Clean(room.host), 19, Ink); // a stranger wrote it
+        Name({1120, y, 210, 56}, NetGame::Clean(room.host), 19, Ink); // cleaned, because a stranger wrote it
         Label({1334, y, 70, 56}, fmt::format("{}/{}", room.players, room.maxPlayers), 17, Dim, Anchor::Centre, false);
         Button({1418, y + 6, 112, 44}, "JOIN", 18, free, [&match, id = room.id] { match.JoinOnline(id); });
         y += 66;
@@ -173,7 +173,7 @@ void NetView::DrawPilots(NetGame& match)
         16, Dim, Anchor::TopLeft, false, true);
 }
 
-/// For who has no F10.
+/// A button for players without an F10 key.
 void NetView::DrawOpenMic(NetGame& match, const Rect& r)
 {
     bool& open = match.Voice->OpenMic;

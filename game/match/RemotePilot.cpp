@@ -131,7 +131,7 @@ void RemotePilot::Update()
     engine->Set(tail - length * Pose().Forward(), tail);
 }
 
-/// So that one sees who shoots.
+/// Flashes the muzzle, so that one sees which craft shoots.
 void RemotePilot::ShowMuzzleFire(Vec3 muzzle, Vec3 way)
 {
     constexpr float Apart = 0.06f; // seconds: barrels that fire at once flash once

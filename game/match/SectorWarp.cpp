@@ -23,7 +23,7 @@ SectorWarp SectorWarp::Of(const CampaignRunState& run, uint16_t level, const std
 
 void SectorWarp::Prepare(CampaignRunState& run, const SectorWarp& last) const
 {
-    run.activeSector = last.sector; // whoever has asked for this has gone ahead
+    run.activeSector = last.sector; // the host's own run has already gone ahead
     if (planet != last.planet)
         run.ChartNextPlanet();
     else if (cleared != last.cleared)

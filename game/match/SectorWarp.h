@@ -4,8 +4,7 @@
 
 namespace Korvane::Net {
 
-/// The host's order for all pilots of a campaign: where they go next, and all that a machine must know to build the same level as
-/// the others.
+/// The host's order for all pilots of a campaign: which level is next, and all that a machine must know to build the same one.
 struct SectorWarp {
     static constexpr auto Kind = Msg::SectorWarp;
     uint16_t level = 0; ///< counts those that the pilots have entered
@@ -14,9 +13,9 @@ struct SectorWarp {
     uint8_t sector = 1, cleared = 0; ///< `cleared` has a bit for each sector
     SharedFacts::Facts facts;
 
-    /// For who has made this run ready to go there.
+    /// Made from a run that is ready to go there.
     static SectorWarp Of(const Gameplay::CampaignRunState& run, uint16_t level, const std::string& scene);
-    /// Makes another machine's run ready, which stands where the `last` order has brought it.
+    /// Prepares another machine's run, which is where the `last` order has brought it.
     void Prepare(Gameplay::CampaignRunState& run, const SectorWarp& last) const;
 
     void Fields(auto& wire)

@@ -57,7 +57,8 @@ private:
         bool known = false;
     };
 
-    /// The host hears from the link who speaks, and the others hear of enemies from the host alone.
+    /// Only the host's word counts for enemies: the link tells the host which pilot speaks, and guests accept such messages from
+    /// the host alone.
     void Tell(const auto& message) const { send(Pack(message, Nobody)); }
     void Add(Gameplay::VoxelDroneAI* drone);
     void MakeLate();

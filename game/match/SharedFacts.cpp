@@ -15,7 +15,7 @@ namespace {
 
 using Kind = SharedFacts::Kind;
 
-/// Where the run keeps what goes by a name.
+/// The run's list for each kind of fact that has a name.
 template <class Run> auto* NamesOf(Run& run, Kind kind)
 {
     return kind == Kind::Door ? &run.unlockedDoors : kind == Kind::Boss ? &run.defeatedBosses : &run.deactivatedGates;
@@ -114,7 +114,7 @@ std::vector<SharedFacts::Fact> SharedFacts::News()
 
 bool SharedFacts::Learn(const Fact& fact)
 {
-    constexpr size_t Most = 200; // whatever a stranger makes up: with more, the host's next order would fit into no message
+    constexpr size_t Most = 200; // a stranger may make up any number: with more, the host's next order would fit into no message
     if (known.size() >= Most || !known.insert(fact).second)
         return false;
     if (hasArrived) // else the level would be built from another run than elsewhere

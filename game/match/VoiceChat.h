@@ -13,7 +13,8 @@
 
 namespace Korvane::Net {
 
-/// Pilots in a room talk: V to their team, B to all, F10 keeps the microphone open. The host passes on what others may hear.
+/// Voice chat: V speaks to the team, B to all, F10 keeps the microphone open. The host passes voices on to the pilots who may
+/// hear them.
 class VoiceChat : public Component {
 public:
     static constexpr int Rate = 16000, FrameSamples = 640;

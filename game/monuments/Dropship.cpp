@@ -28,7 +28,7 @@ Dropship::Slot LocalSlot(int index, bool forPilot)
     return {{place % 2 == 0 ? 1.72f : -1.72f, forPilot ? 4.65f : 4.95f, BellyRows[place / 2]}, NoTurn};
 }
 
-/// A drone that waits is dark: nothing in it runs.
+/// The colours of a waiting drone, which is switched off.
 Voxels::VoxelType Asleep(Voxels::VoxelType type)
 {
     switch (type) {
@@ -90,7 +90,7 @@ const CellRenderer& BuildModel(SceneObject& workshop, const Voxels::VoxelStamp& 
         });
 }
 
-/// All who wait share their chunks, of finer cells near the eye: fifty drones have more faces than the crater.
+/// All waiting drones share their chunks, with finer cells near the eye: fifty drones have more faces than the crater.
 void BuildWaitingDrones(SceneObject& root, int dronesLost)
 {
     const auto stamp = dronesLost < CampaignRunState::TotalDropshipDrones - 1

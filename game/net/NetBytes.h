@@ -5,8 +5,8 @@
 
 #include <vector>
 
-/// How values travel between machines: little-endian, nothing between them. What is read was sent by a stranger: numbers that are
-/// none end the message.
+/// How values travel between machines: little-endian, without padding. Anything read may come from a stranger: NaN and infinity
+/// end the message. none end the message.
 ///
 /// A message lists its fields once, in the order in which they travel. Writing and reading both go through that list:
 ///

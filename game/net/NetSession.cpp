@@ -60,7 +60,7 @@ bool NetSession::JoinDirect(const std::string& target)
     address = place.name;
     port = place.port;
     Set(LinkState::Busy, fmt::format("CONNECTING TO {}:{}...", address, port));
-    // Not std::async: who gives up on a name and types another one would wait here for the first.
+    // Not std::async: a pilot who gives up on a name and types another one would wait here for the first.
     auto answer = std::make_shared<std::promise<std::string>>();
     lookup = answer->get_future();
     std::thread([answer, name = address] { answer->set_value(Resolve(name)); }).detach();
@@ -227,7 +227,7 @@ void NetSession::Poll()
             break;
         }
         if (!link)
-            return; // whoever heard of it has left
+            return; // a handler may have left the room
     }
 }
 

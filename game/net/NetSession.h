@@ -37,7 +37,7 @@ public:
     void HostOnline(const std::string& handle);
     void JoinOnline(const std::string& room); ///< by its id
     void RefreshRooms();
-    void CloseRoom(); ///< takes it off the list; who is in it stays connected
+    void CloseRoom(); ///< takes it off the list; pilots in it stay connected
     std::vector<OpenRoom> Rooms;
 
     void Leave(const std::string& reason);

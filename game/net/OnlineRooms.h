@@ -8,8 +8,8 @@
 
 namespace Korvane::Net {
 
-/// Opens, lists and joins rooms on the net. That takes seconds, so a thread of its own does it: one errand after the other, so
-/// that one that was given up can neither overtake the next nor leave a room behind.
+/// Opens, lists and joins rooms on the net. That takes seconds, so a thread of its own does it, one errand after the other: an
+/// errand that was given up can neither overtake the next nor leave a room behind.
 class OnlineRooms {
 public:
     /// A way to the others, which holds as long as both live.

@@ -33,10 +33,10 @@ using Clock = std::chrono::steady_clock;
 
 constexpr auto SeatWithin = 10s;
 constexpr size_t Headroom = 64; // bytes before each datagram: for the secret, and for what the relay puts before it
-constexpr size_t MostDoors = 8; // as many as the transport has room for; who has been silent longest makes room
+constexpr size_t MostDoors = 8; // as many as the transport has room for; the pilot who has been silent longest makes room
 constexpr int MostFiles = 4096; // the library has a table of them, and the game has many open
 
-/// Begins every datagram between pilots. Whoever has no seat in the room doesn't know it, and isn't heard.
+/// Begins every datagram between pilots. A sender without a seat in the room doesn't know it, and is ignored.
 using Secret = std::array<uint8_t, 16>;
 
 Secret NewSecret()
@@ -176,7 +176,8 @@ void Relay::Line::Allocate()
         Fail("no line to the relay");
 }
 
-/// The relay lets nobody through whom one hasn't named. It asks for an address alone, and all guests have the relay's own.
+/// The relay drops datagrams from addresses that weren't permitted. It checks the address alone, and all guests have the relay's
+/// own.
 void Relay::Line::Admit(const sa& relayed)
 {
     if (game)
@@ -216,7 +217,7 @@ Relay::Line::Door* Relay::Line::DoorTo(const sa& pilot)
         if (sa_cmp(&door.beyond, &pilot, SA_ALL))
             return &door;
     if (!game)
-        return nullptr; // a guest hears his host alone
+        return nullptr; // a guest accepts datagrams from the host alone
     if (doors.size() >= MostDoors)
         doors.erase(std::ranges::min_element(doors, {}, &Door::heard));
     return &doors.emplace_back(*this, pilot, Here(*game));

@@ -7,8 +7,9 @@
 
 namespace Korvane::Net {
 
-/// A pilot's place at a relay, where those behind other routers reach him. The line there is encrypted. The game's transport runs
-/// through it unchanged: each pilot beyond it is a port of this machine, and what comes in there goes on to him.
+/// A pilot's place at a relay, through which pilots behind other routers can be reached. The line there is encrypted. The game's
+/// transport runs through it unchanged: each pilot beyond the relay is a port of this machine, and what comes in there is sent
+/// on.
 class Relay {
 public:
     /// What the room server hands out.

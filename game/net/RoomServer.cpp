@@ -27,7 +27,7 @@ thread_local bool distrusted = false; // what the last server on this thread sho
 
 std::string_view Word(const char* text) { return text ? text : ""; }
 
-/// What pilots chose must not end an element.
+/// Escapes text that pilots chose, so that it can't end an element.
 std::string Escaped(std::string_view text)
 {
     std::string safe;
@@ -175,7 +175,7 @@ RoomServer::Stanza RoomServer::Answer(const std::string& question)
     return Word(xmpp_stanza_get_type(answer.get())) == "result" ? answer : nullptr;
 }
 
-/// Others may write to this line, too: only who was asked can answer, and only the room has a subject.
+/// Others may write to this line, too: only the addressee of a question can answer it, and only the room has a subject.
 void RoomServer::Hear(xmpp_stanza_t& said)
 {
     const std::string_view name = Word(xmpp_stanza_get_name(&said)), type = Word(xmpp_stanza_get_type(&said)),

@@ -5,7 +5,7 @@ namespace Korvane::Gameplay {
 
 enum class DifficultyMode { Easy, Medium, Hard };
 
-/// How hard the pilot wants it: enemies' bolts fly faster.
+/// The chosen difficulty: enemies' bolts fly faster.
 namespace Difficulty {
 
 inline constexpr float PlayerBoltSpeed = 90; ///< metres a second, of the pilot's own

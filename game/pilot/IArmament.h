@@ -3,7 +3,7 @@
 
 namespace Korvane::Gameplay {
 
-/// What hull and run ask of the weapons aboard, whatever those are.
+/// The weapons aboard, as hull and run need them.
 class IArmament {
 public:
     virtual ~IArmament() = default;

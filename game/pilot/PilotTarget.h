@@ -21,7 +21,7 @@ public:
     virtual bool Alive() const;
     virtual Vec3 Velocity() const;
     virtual bool IsHostile() const { return false; } ///< to the pilot of this machine
-    /// This machine's pilot has hit another's craft, whose own machine counts the harm.
+    /// Call it when this machine's pilot has hit the craft. That craft's own machine counts the harm.
     virtual void TakeHit(HitKind, float /*harm*/, Vec3 /*from*/) {}
 
     static PilotTarget* Nearest(Vec3 from); ///< among those alive, or none

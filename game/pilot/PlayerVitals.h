@@ -22,7 +22,7 @@ public:
     Event<> HullHit, Died, Revived;
     inline static Event<PlayerVitals&> DroneLost; ///< before `Died`: what it carried and how many are left changes first
 
-    inline static bool Invincible = false; ///< for those who test levels: only what ends a level for good kills
+    inline static bool Invincible = false; ///< for testing: only what ends a level for good kills
 
     bool Dead() const { return Hull <= 0; }
     float maxHull() const { return hullCapacity; }

@@ -2,7 +2,7 @@
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 
-/// Facilities are played on backup power. Set once before a level is built, read by all that gives light in it.
+/// Facilities are played on backup power. Set once before a level is built, and read by all lights in it.
 namespace Korvane::Facility::FacilityEmergency {
 
 extern bool Enabled; ///< the mode may be used at all

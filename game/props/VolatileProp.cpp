@@ -77,7 +77,7 @@ void VolatileProp::Detonate()
 
 namespace {
 
-/// What stands around and comes down in stages loses a bite each: often enough to bring it down.
+/// Structures around that come down in stages lose a bite each: often enough to bring them down.
 void KnockDownNearbyStructures(Vec3 centre, float radius)
 {
     constexpr float Bite = 3.2f;
@@ -113,7 +113,7 @@ void VolatileProp::Explode(Vec3 core)
     }
     Gameplay::LevelScars::NoteCleared(*body);
     Show(core);
-    const Voxels::CarveRules rules{.skipVolatileProps = true}; // each prop that goes up has its own shot to thank
+    const Voxels::CarveRules rules{.skipVolatileProps = true}; // each prop that blows up needs a shot of its own
     if (IsCanister())
         Blast::Canister(core, charge->crater, DebrisBudget, rules);
     else

@@ -15,7 +15,7 @@ class VoxelWorld;
 namespace Korvane::Facility {
 
 /// Makes a prop blow up, once, when its core is shot out: drums and silos at the first cell they lose. The blast digs a crater,
-/// bites into what stands around, hurts drones and pilot that it can see, and leaves an arc. What flies off is in
+/// bites into everything around, hurts drones and pilots in its sight, and leaves an arc. Flying pieces are in
 /// VolatilePropWreck.cpp.
 class VolatileProp : public Component, public Weapons::IVolatileProp {
 public:

@@ -9,8 +9,8 @@
 
 namespace Korvane::Gameplay {
 
-/// Levels are built anew each time they are entered. This writes down every hole that is shot into a campaign level, and cuts
-/// them again, cold, when the same level stands again: the same scene, planet, sector and seed.
+/// Levels are built anew each time they are entered. This records every hole that is shot into a campaign level, and cuts them
+/// again, cold, when the same level is built again: the same scene, planet, sector and seed.
 namespace LevelScars {
 
 inline constexpr int Most = 12'000, DroppedAtOnce = 2000; ///< scars a level; the oldest make room
@@ -26,14 +26,14 @@ struct Scar {
     float radius, cap;
     void Fields(auto& wire) { wire(world, a, b, Net::Within{radius, 0, Widest}, Net::Within{cap, 1, Hardest}); }
 };
-using Kept = std::shared_ptr<std::vector<Scar>>; ///< of one level, by whoever plays it
+using Kept = std::shared_ptr<std::vector<Scar>>; ///< of one level, shared with its run
 
 /// Cuts what was cut in this level before and goes on recording; answers with the number of scars.
 int Begin(Kept& kept, SceneObject& root);
 void End();                                  ///< of recording, until the next `Begin`
 bool IsReplaying();                          ///< what breaks now broke long ago: nobody sees or hears it
 int Count();                                 ///< scars of the level that is recorded
-std::span<const Scar> Here();                ///< they themselves
+std::span<const Scar> Here();                ///< the same scars themselves
 void Add(std::span<const Scar> others);      ///< of another machine, on which the same level stands
 void NoteCleared(Voxels::VoxelWorld& world); ///< all of it is gone at once, as when a canister bursts
 void ResetStatics();

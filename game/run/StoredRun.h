@@ -1,8 +1,8 @@
 #pragma once
 #include "game/run/RunRecords.h"
 
-/// What of a run outlives the program, as text: the planet, what the pilot carries, what lies about, which loot is taken, and how
-/// far its sectors have come. The next start begins at the hub all the same.
+/// The part of a run that outlives the program, as text: the planet, what the pilot carries, what lies about, which loot is
+/// taken, and how far its sectors have come. The next start begins at the hub all the same.
 namespace Korvane::Gameplay::StoredRun {
 
 std::string Write(const CampaignRun& run);

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/run/RunText.h"
 
-/// The part of a stored run that tells what the pilot has done in a sector. The holes in its walls aren't in it: they would be a
-/// hundred times the rest.
+/// The part of a stored run that tells what the pilot has done in a sector. It leaves out the holes in the walls, which would
+/// take a hundred times the room.
 namespace Korvane::Gameplay::StoredSector {
 
 void Write(const SectorMemory& sector, RunText::Writer& out);

@@ -8,7 +8,7 @@ class SceneObject;
 
 namespace Korvane::Sandbox {
 
-/// Who guards a sector: drones and spawner beacons. Alarms and sleeping sectors speak to them through this alone.
+/// Anything that guards a sector: drones and spawner beacons. Alarms and sleeping sectors know them by this interface alone.
 class ISectorGuard {
 public:
     virtual ~ISectorGuard() = default;
@@ -17,7 +17,7 @@ public:
     virtual bool HoldsAlarm() const = 0;                 ///< while it is there, the alarm isn't lifted
     virtual bool KeepsItsLamps() const { return false; } ///< they don't turn red with the alarm
     virtual void OnSectorAlarm(Vec3 /*threat*/) {}
-    /// Its sector falls asleep; whoever hunts the pilot moves below `level` and hunts on.
+    /// Its sector falls asleep. A drone that hunts the pilot moves below `level` and hunts on.
     virtual void SectorSleeps(SceneObject& /*level*/) {}
 };
 

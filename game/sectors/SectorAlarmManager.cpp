@@ -27,14 +27,14 @@ constexpr std::string_view AlarmMark = "sector alarm"; // under this name a zone
 
 Ref<SectorAlarmManager> instance;
 
-/// Someone is left who keeps the alarm up.
+/// Whether any guard is left that keeps the alarm up.
 bool IsHeld(const Bounds& zone)
 {
     return std::ranges::any_of(FindAll<ISectorGuard>(),
                                [&](const ISectorGuard* guard) { return guard->HoldsAlarm() && zone.Contains(guard->Center()); });
 }
 
-/// Nobody hunts the pilot from elsewhere, no spire comes down on him, and no reactor is about to go up.
+/// Whether all is calm: nobody hunts the pilot from elsewhere, no spire comes down, and no reactor is about to go up.
 bool IsCalm()
 {
     return !LevelInfo::Current().isEscaping && !Gameplay::CollapseBudget::IsHeavyCollapseActive() &&

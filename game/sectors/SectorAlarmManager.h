@@ -12,7 +12,7 @@ class Light;
 
 namespace Korvane::Sandbox {
 
-/// Turns a drone's alarm into alert zones: red pulsing light, warned drones, and calm again once nobody is left.
+/// Turns a drone's alarm into alert zones: red pulsing light and warned drones, until no guard keeps the alarm up.
 class SectorAlarmManager : public Component {
 public:
     static constexpr int MaxZones = 16; ///< as many as the shaders' arrays hold

@@ -6,7 +6,7 @@
 #include "game/vault/VaultStages.h"
 #include "game/voxels/VoxelWorld.h"
 
-// Who guards a vault, and the live cables on its walls.
+// The guards of a vault, and the live cables on its walls.
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
 using namespace Gameplay;
@@ -14,7 +14,7 @@ using Voxels::VoxelWorld;
 
 namespace {
 
-/// Who waits in a hall, whatever branches it has.
+/// The guards of a hall, whatever branches it has.
 struct Garrison {
     Vec3 stalkers[2];
     Vec3 warden;       ///< of the campaign, until it was beaten

@@ -16,7 +16,7 @@ namespace {
 
 constexpr Vec3 BayArrival{0, 179.5f, -52};
 
-/// What a pilot finds who comes from the gauntlet: weapons, and the way back behind him.
+/// For a pilot who comes from the gauntlet: weapons, and the way back behind.
 void LinkToGauntlet(SceneObject& root, Vec3 at, Vec3 facing, Vec3 armory)
 {
     LootSpot::CreateArmory(root, armory, "fusion_armory_arrival", Weapons::UpgradeId::Rail);

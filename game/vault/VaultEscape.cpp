@@ -10,7 +10,7 @@
 #include "game/voxels/ChunkCells.h"
 #include "game/voxels/VoxelWorld.h"
 
-// The way out, once the core is dead: a hatch that opens at its end, rubble across it, and who breaks out there.
+// The way out, once the core is dead: a hatch that opens at its end, rubble across it, and enemies that break out there.
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
 using namespace Gameplay;

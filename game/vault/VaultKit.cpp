@@ -108,7 +108,7 @@ void Falls(VoxelWorld* world, SceneObject& root, int from)
         world->Carries.push_back(*children[i]);
 }
 
-/// Lowers what meets the ceiling by one cell, in charcoal: in one plane, the two surfaces would flicker.
+/// Lowers parts that meet the ceiling by one cell, in charcoal: in one plane, the two surfaces would flicker.
 bool StepDownCeilingInterface(VoxelWorld* world, float ceilingY)
 {
     if (!world || !world->IsInitialized())

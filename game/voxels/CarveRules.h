@@ -25,8 +25,8 @@ private:
     inline static int last = 0;
 };
 
-/// What a carve may do. Each is told its own, from the trigger down to the cell, and nothing else bounds it: whatever others
-/// do on hearing of it, a drone's death and its explosion for one, goes by rules of its own.
+/// What a carve may do. These rules travel with it from the trigger to the cell, and nothing else bounds it. A carve that a
+/// listener sets off, such as a drone's death, has rules of its own.
 struct CarveRules {
     CarveShot shot;                                             ///< that it belongs to
     float hardnessCap = std::numeric_limits<float>::infinity(); ///< no material counts as harder
@@ -34,7 +34,7 @@ struct CarveRules {
     bool structureOnly = false;     ///< `CarveAll` passes combat targets by,
     bool skipFragments = false;     ///< wreckage,
     bool skipVolatileProps = false; ///< and what blows up by itself
-    bool spareEnemies = false;      ///< what another pilot's shots take from them, his machine tells
+    bool spareEnemies = false;      ///< set for another pilot's shots: that pilot's machine tells what they take from enemies
     bool cold = false;              ///< an old scar is cut again: nothing glows, nothing sparks, and nothing falls
     bool deferConnectivity = false; ///< what hangs in the air falls in one of the next frames
 };

@@ -7,7 +7,7 @@
 
 namespace Korvane::Voxels {
 
-/// The cells of one chunk in the hands of whoever fills them; see `VoxelWorld::Fill`. All places are cells of the world.
+/// The cells of one chunk while it is filled; see `VoxelWorld::Fill`. All places are cells of the world.
 class ChunkCells {
 public:
     Int3 min{0}, end{0}; ///< `end` is cut off at the world's edge and itself lies outside

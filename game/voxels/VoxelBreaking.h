@@ -42,8 +42,8 @@ struct VoxelBreaking {
     inline static Ref<SceneObject> FragmentParent; ///< the level root
     /// Lets a cube fly and answers with its body; none in a level without debris.
     inline static std::function<MovingBody*(const LooseCube&)> ThrowCube = [](const LooseCube&) { return nullptr; };
-    /// Offered each slice that breaks off a world that collapses in stages: the world, the slice, its cells. Whoever
-    /// answers with true moves it from then on.
+    /// Raised for each slice that breaks off a world that collapses in stages: the world, the slice, its cells. A handler that
+    /// returns true moves the slice from then on.
     inline static std::function<bool(VoxelWorld&, VoxelWorld&, int)> TakeSlice;
 };
 

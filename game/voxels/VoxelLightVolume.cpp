@@ -211,8 +211,8 @@ void VoxelLightVolume::MarkDirtyBounds(const Bounds& bounds, int reach)
         return Int3(glm::clamp(glm::floor((place - grid.origin) / grid.cellSize), Vec3{0}, Vec3(grid.dims - 1)));
     };
     Change next{glm::max(cell(bounds.min) - reach, Int3{0}), glm::min(cell(bounds.max) + reach, grid.dims - 1), reach};
-    // Where a hall comes down, things change at all its ends. One box around all of them would be all of the hall, and who shoots
-    // meanwhile would wait 25 ms for it.
+    // Where a hall comes down, changes lie at all its ends. One box around all of them would be the whole hall, and a pilot who
+    // shoots meanwhile would wait 25 ms for it.
     constexpr size_t MostWaiting = 8;
     std::erase_if(changes, [&](const Change& other) {
         const Change both{glm::min(next.min, other.min), glm::max(next.max, other.max), std::max(next.reach, other.reach)};

@@ -30,14 +30,15 @@ struct Carved {
     bool HasRoom() const { return cells.size() < most; }
 };
 
-/// One hole in one world, as those hear of it who listen.
+/// One hole in one world, for listeners of `Carving`.
 struct Carve {
     Vec3 from, to; ///< ends of a capsule
     float radius;
     const CarveRules& rules;
 };
 
-/// What concerns all voxel worlds of a scene at once. Each `VoxelWorld` goes by these names too: `VoxelWorld::CarveAll`.
+/// Functions and events for all voxel worlds of a scene at once. They can also be called through `VoxelWorld`, as
+/// `VoxelWorld::CarveAll`.
 class VoxelScene {
 public:
     using ShotKind = Voxels::ShotKind;
@@ -48,7 +49,7 @@ public:
     inline static std::vector<Ref<VoxelWorld>> StaticSolids; ///< those that stand still and stop things
 
     // ---- Carving ----------------------------------------------------------------------------------------------------
-    // Answers with the number of cells that are gone.
+    // Return the number of removed cells.
     static int CarveCapsuleAll(Vec3 a, Vec3 b, float radius, const CarveRules& rules, Carved* carved = nullptr);
     static int CarveAll(Vec3 centre, float radius, const CarveRules& rules, Carved* carved = nullptr);
     static int MeltAll(Vec3 centre, float radius, float tickSeconds, const CarveRules& rules,

@@ -21,7 +21,7 @@ struct VoxelStamp {
     float voxelSize = 0;
     Vec3 origin{0};              ///< of the grid's corner, in the world
     std::vector<uint8_t> voxels; ///< x fastest, then y, then z
-    std::vector<Marker> markers; ///< a name may occur often; what a position refers to is up to who uses it
+    std::vector<Marker> markers; ///< a name may occur often; the caller decides what a position refers to
 
     VoxelType At(Int3 cell) const
     {

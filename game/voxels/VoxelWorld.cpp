@@ -113,7 +113,7 @@ void VoxelWorld::Release()
 
 void VoxelWorld::Destroyed() { Release(); }
 
-/// One that was built asleep and never woke goes without a last callback, but light may be reading its cells.
+/// A world that was built asleep and never woke gets no last callback, but the light's threads may be reading its cells.
 VoxelWorld::~VoxelWorld() { Release(); }
 
 void VoxelWorld::ResetStatics()

@@ -32,8 +32,8 @@ struct VoxelMeshJob;
 ///
 /// To make one: add it, `Init`, set its looks, `Fill`. When that returns it can be seen, hit and flown against.
 ///
-/// `VoxelLooks` and `VoxelBreaking` are what one sets on it, `VoxelScene` is what all of them do together. Set-up and cells are
-/// in VoxelWorld.cpp, each further section in a file named after it.
+/// `VoxelLooks` and `VoxelBreaking` hold its settings, `VoxelScene` what concerns all worlds at once. Set-up and cells are in
+/// VoxelWorld.cpp, each further section in a file named after it.
 class VoxelWorld : public Component, public VoxelLooks, public VoxelBreaking, public VoxelScene {
 public:
     static constexpr int ChunkSize = 16;
@@ -82,7 +82,7 @@ public:
     /// Chunks are filled on all cores at once: a place may depend on a seed, never on dice that are rolled meanwhile.
     ///
     ///     world.Fill([&](ChunkCells& chunk) { chunk.Box(floorFrom, floorTo, VoxelType::FloorPlate); });
-    /// Who builds many at once leaves the meshing to one `FlushAllDirtyNow` for all.
+    /// When building many at once, leave the meshing to one `FlushAllDirtyNow` for all.
     void Fill(const std::function<void(ChunkCells&)>& fill, bool meshNow = true);
 
     /// A new, still empty world that moves by itself: as large as a box of these cells, both corners included, standing where

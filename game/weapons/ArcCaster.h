@@ -17,8 +17,8 @@ class VoxelDroneAI;
 
 namespace Korvane::Weapons {
 
-/// The lightning gun: while it is held, an arc leaps to the drone nearest the aim and on to others close by, and eats
-/// into each. With none in reach it crackles in the air.
+/// The lightning gun: while it is held, an arc leaps to the drone nearest the aim and on to others close by, and eats into each.
+/// With none in reach it crackles in the air.
 class ArcCaster : public Component {
 public:
     static constexpr float Range = 16, JumpRange = 9; ///< metres to a drone's surface: the first one, each further one

@@ -104,7 +104,7 @@ void LaserWeapon::Update()
     ReadTriggers();
     UpdateLock();
     FireGuns();
-    if (!IsActive()) // the shot took its own pilot along: nothing of it may be left hanging in the air
+    if (!IsActive()) // the shot may have killed its own pilot: then nothing of it may be left hanging in the air
         return Disabled();
     if (!BeamActive())
         DimMuzzle();

@@ -14,7 +14,7 @@ void CellCanvas::Open()
     glGenVertexArrays(1, &layout);
     glBindVertexArray(layout);
     glBindBuffer(GL_ARRAY_BUFFER, corners);
-    glBufferData(GL_ARRAY_BUFFER, 3 * sizeof(Vec3), nullptr, GL_STREAM_DRAW); // for who draws the whole picture, or nothing
+    glBufferData(GL_ARRAY_BUFFER, 3 * sizeof(Vec3), nullptr, GL_STREAM_DRAW); // enough to draw the whole picture, or nothing
     glEnableVertexAttribArray(0);
     glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, sizeof(Vec3), nullptr);
 }

@@ -177,8 +177,8 @@ const CellPainter::Program& CellPainter::Make(const ShaderFile& shader, const Fr
     return made;
 }
 
-/// A program's first use halts drawing while it is compiled. So that a fight needn't bear that, those that were not needed yet
-/// draw something invisible: one a frame, or all where there is time.
+/// A program's first use halts drawing while it is compiled. To keep that out of fights, unused programs draw something invisible
+/// ahead of time: one a frame, or all where there is time.
 void CellPainter::GetReady(const FrameDescription& frame, int view)
 {
     for (auto& [use, set] : programs)

@@ -6,9 +6,9 @@ namespace Engine {
 class GraphicsDevice;
 
 /// The shadow maps on OpenGL's side. The shadows of what stands still are kept in one depth texture with a layer for each map.
-/// Those of all else are drawn over and over: they lie in a texture of their own, a quarter of it for each map, so that nothing
-/// has to be copied, and all maps are one piece of work. Who looks up many places all over a map has a coarse copy of what is
-/// kept, and would else wait for memory most of the time.
+/// All others are drawn over and over: they lie in a texture of their own, a quarter of it for each map, so that nothing has to
+/// be copied, and all maps are one piece of work. Shaders that look up many places all over a map read a coarse copy of the kept
+/// shadows, since they would wait for memory most of the time.
 class ShadowMaps {
 public:
     void Open(GraphicsDevice& device); ///< does nothing if they are open

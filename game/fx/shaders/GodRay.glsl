@@ -69,7 +69,7 @@ vec4 Fragment()
         float depth = down + downBy * at, left = clamp(1.0 - depth, 0.0, 1.0);
         vec2 place = (off + offBy * at) / (wide + wideBy * at), inside = max(1.0 - place * place, 0.0);
         float thick = mix(inside.x * inside.y, max(inside.x + inside.y - 1.0, 0.0), _Round);
-        float clear = min(at * 0.1, 1.0); // who is within it still sees the hall
+        float clear = min(at * 0.1, 1.0); // a viewer within it still sees the hall
         light += clear * thick * left * left * (1.0 + _Glow * exp2(depth * -12.0));
     }
     float width = _HalfX + _HalfZ, halfWidth = 0.5 * width * (wide + wideBy * 0.5 * (stretch.x + stretch.y));

@@ -23,7 +23,7 @@ vec4 Fragment()
     vec2 from = Uv.xy - 0.5, side = max(abs(from) * 2.0 - 0.55, 0.0) / 0.45;
     float edge = min(dot(side, side), 1.0);
     float toHit = max(max(dot(from, _HitDir.xy) * inversesqrt(dot(from, from) + 1e-5), 0.0), _HitDir.z);
-    float lit = _Edge.a * edge * edge, struck = _Hit.a * edge * edge * toHit; // who shoots stays in sight
+    float lit = _Edge.a * edge * edge, struck = _Hit.a * edge * edge * toHit; // the direction of the shooter stays in sight
     float noise = _Static.x * Noise(uvec2(gl_FragCoord.xy) >> 1, uint(_Static.y * 24.0));
     vec3 glow = (_Edge.rgb * lit + _Hit.rgb * struck) / (lit + struck + 1.0); // never hides all
     return vec4(mix(glow, vec3(0.8, 0.92, 1.0), noise), mix((lit + struck) / (lit + struck + 1.0), 1.0, noise));
