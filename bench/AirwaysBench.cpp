@@ -13,7 +13,7 @@ using namespace Korvane::Gameplay;
 
 namespace {
 
-/// The largest level that has ways to look for. Answers with the region that its walls fill.
+/// Builds the largest level that needs way finding. Returns the region that its walls fill.
 Bounds EnterVault(Play& play)
 {
     CampaignRunState::Ensure().StartPlanet(7);
@@ -25,7 +25,7 @@ Bounds EnterVault(Play& play)
     return region;
 }
 
-/// On entering it.
+/// Draws the map on entering the level.
 void SurveyVault(benchmark::State& state)
 {
     Play play;
@@ -34,7 +34,7 @@ void SurveyVault(benchmark::State& state)
         benchmark::DoNotOptimize(CraftRoom(region, 2).Count());
 }
 
-/// In the background, for each goal and after each hole.
+/// Finds the way in the background: once for each goal and after each hole.
 void DrawWayMap(benchmark::State& state)
 {
     Play play;
@@ -43,7 +43,7 @@ void DrawWayMap(benchmark::State& state)
         benchmark::DoNotOptimize(WayMap(room, {0, 60, 50}).Near(Zero));
 }
 
-/// All markers of the hall, several times a second.
+/// Leads all markers of the hall; the game does so several times a second.
 void LookAhead(benchmark::State& state)
 {
     Play play;
@@ -54,7 +54,7 @@ void LookAhead(benchmark::State& state)
             play.Frame();
     float aside = 0;
     for (auto _ : state) {
-        aside = aside < 0 ? 30 : -30; // from elsewhere, so that it looks each time
+        aside = aside < 0 ? 30 : -30; // from another place, so that it looks anew each time
         for (const Goal& goal : goals)
             benchmark::DoNotOptimize(Airways::Lead({aside, 60, 50}, goal));
     }

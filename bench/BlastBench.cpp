@@ -14,7 +14,7 @@ using namespace Korvane::Weapons;
 
 namespace {
 
-/// A running game before a wall of rock, 40 m wide, with all that a hit sets off. Each shot hits a fresh place.
+/// A running game with a wall of rock 40 m wide, and all the effects of a hit. Each shot hits a fresh place.
 class FiringRange {
 public:
     FiringRange()
@@ -38,7 +38,7 @@ public:
         const int at = shots++;
         return {4 + at % Across * 6.0f, 4 + at / Across * 6.0f, 0};
     }
-    /// Until the last shot's sparks and debris have gone.
+    /// Waits until the last shot's sparks and debris have gone.
     void Settle() { play.Seconds(6.1f); }
 
 private:

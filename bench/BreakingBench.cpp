@@ -11,13 +11,14 @@ using namespace Korvane::Voxels;
 
 namespace {
 
-/// A block on a thin leg that is shot through: what the frame of the shot and the first step of the fall cost. Both stop
+/// A block on a thin leg that is shot through: measures the frame of the shot and the first step of the fall. Both halt
+/// the game, so neither may take long.
 /// the game, so neither may last.
 void BlockBreaksOff(benchmark::State& state)
 {
     const int edge = static_cast<int>(state.range(0)), leg = 4;
     Play play;
-    KorvaneAudio::Clip(SoundId::Collapse); // the first sound reads the file of all
+    KorvaneAudio::Clip(SoundId::Collapse); // the first sound of all reads the whole sound file
     double breaking = 0, falling = 0, worst = 0;
     for (auto _ : state) {
         SceneObject& object = SceneObject::Create("Block on a leg");

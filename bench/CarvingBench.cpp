@@ -33,7 +33,7 @@ struct Quarry {
     }
 };
 
-/// From the shot until its hole can be seen and flown into. Each hole lies in fresh rock.
+/// From the shot until its hole is drawn and can be flown into. Each hole lies in fresh rock.
 template <class Carve> void Shoot(benchmark::State& state, Connectivity rule, Carve&& carve)
 {
     auto quarry = std::make_unique<Quarry>(rule);
@@ -74,7 +74,7 @@ void PlasmaHit(benchmark::State& state)
     Shoot(state, Connectivity::None, [](Vec3 at) { return VoxelWorld::CarveAll(at, 0.6f, {}); });
 }
 
-/// A drone bursts: cubes, pieces with bodies of their own, all of it meshed.
+/// A drone bursts into cubes and pieces with bodies of their own, and all of it is meshed.
 void DroneDeath(benchmark::State& state)
 {
     const Quarry engine(Connectivity::None);

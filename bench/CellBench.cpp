@@ -41,7 +41,8 @@ void CellPicture(benchmark::State& state)
     state.counters["vertices"] = benchmark::Counter(vertices, benchmark::Counter::kAvgIterations);
 }
 
-/// The air of a vault: twelve wall panels about an axis, each turned by 30°, and tunnels in rock around them. Nothing
+/// The air of a vault: twelve wall panels about an axis, each turned by 30°, and tunnels in rock around them. The panels'
+/// grids don't line up.
 /// fits together exactly.
 class Vault {
 public:

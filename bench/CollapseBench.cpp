@@ -19,7 +19,7 @@ using Voxels::VoxelWorld;
 
 namespace {
 
-/// Entering a level with so many scars; compare with none.
+/// Enters a level that has so many scars; compare with none.
 void EnterScarredLevel(benchmark::State& state)
 {
     Play play;
@@ -46,7 +46,7 @@ void EnterScarredLevel(benchmark::State& state)
     }
 }
 
-/// Something comes down: how long frames take of the main thread, drawing aside.
+/// How much of the main thread a frame takes while something comes down, without drawing.
 template <class Fell> void Watch(benchmark::State& state, void (*begin)(FallingHall&), Fell&& fell)
 {
     double slowest = 0, sum = 0;
@@ -59,7 +59,8 @@ template <class Fell> void Watch(benchmark::State& state, void (*begin)(FallingH
         play.Frames(5);
         begin(hall);
         play.Frame();
-        std::this_thread::sleep_for(std::chrono::milliseconds(100)); // a game's frames would leave its plan that time
+        std::this_thread::sleep_for(
+            std::chrono::milliseconds(100)); // a running game's frames would give the planning thread that time
         for (int i = 0; i < 64 * 12 && !fell(); ++i) {
             const double began = Time::Real();
             play.Frame();

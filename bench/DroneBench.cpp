@@ -30,7 +30,7 @@ protected:
     }
 };
 
-/// What the drones of a hall with 600 things in it think and ask of it in a step, while all hunt a pilot who flies about.
+/// The thinking of all drones in a hall with 600 objects, per step, while they hunt a pilot who flies about.
 void DronesThink(benchmark::State& state)
 {
     Play play;

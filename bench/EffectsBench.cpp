@@ -11,7 +11,8 @@ using namespace Korvane::FX;
 
 namespace {
 
-/// What a picture takes while a blast burns five metres before the eye: none, a missile's, a drone's. The processor's
+/// The time of a picture while a blast burns five metres before the eye: none, a missile's, a drone's. The processor's
+/// share is that of all threads, so it stays comparable on a busy machine.
 /// share is that of all threads: it stays comparable where others use the machine too.
 void BlastInView(benchmark::State& state)
 {
@@ -19,7 +20,7 @@ void BlastInView(benchmark::State& state)
     RenderScene scene;
     scene.Box({0, 0, 10}, {30, 20, 1}, {0.3f, 0.3f, 0.3f, 1});
     SceneObject::Create("Effects").Add<FxSystem>();
-    play.Frames(60); // shaders get ready
+    play.Frames(60); // until the shaders are compiled
     int frame = 0;
     for (auto _ : state) {
         if (state.range(0) == 1 && frame % 30 == 0)

@@ -18,7 +18,7 @@ using namespace Korvane;
 
 namespace {
 
-/// What a pilot sees of it, and until when: seconds after the last clamp is cut.
+/// The phases of the fall as the pilot sees them, and the second at which each ends, counted from the last clamp's cut.
 struct Act {
     const char* name;
     float end;
@@ -36,11 +36,11 @@ void CutClamp(const Gameplay::ScanTarget& clamp)
 }
 
 struct Measured {
-    float all, game, busy; ///< milliseconds: of the frame, of its game's thread, of all processors
+    float all, game, busy; ///< milliseconds: the whole frame, the game's thread, all processors together
     RenderWorld::Statistics picture;
 };
 
-/// A line of the table that shows which part of the fall is slow, and why.
+/// A line of the table that shows which phase of the fall is slow, and why.
 void Print(const char* name, std::vector<Measured> frames)
 {
     std::ranges::sort(frames, {}, &Measured::all);

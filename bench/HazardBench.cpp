@@ -12,7 +12,7 @@ using Gameplay::ElectricalArcHazard;
 
 namespace {
 
-/// A hall and 30 rooms whose every seam glows: far more than any level has.
+/// A hall and 30 rooms in which every seam glows: far more than any level has.
 struct GlowingHall {
     Play play;
     TestHall hall;
@@ -28,7 +28,7 @@ struct GlowingHall {
     }
 };
 
-/// What one cut cable costs its frame, besides meshing.
+/// The cost of one cut cable in its frame, without meshing.
 void PowerOutage(benchmark::State& state)
 {
     GlowingHall level;
@@ -47,7 +47,7 @@ void PowerOutage(benchmark::State& state)
     state.counters["cells"] = static_cast<double>(dark) / static_cast<double>(state.iterations());
 }
 
-/// What drones ask up to three times a second.
+/// A question that each drone asks up to three times a second.
 void FindConduit(benchmark::State& state)
 {
     Play play;

@@ -31,7 +31,7 @@ void EnterCave(benchmark::State& state)
     Scenes::Loaded.Remove(loaded);
 }
 
-/// How long one waits for the next life.
+/// The wait for the next drone after a loss.
 void ReturnToFacility(benchmark::State& state)
 {
     Play play;
@@ -91,7 +91,7 @@ void HugeWorld(benchmark::State& state)
     }
 }
 
-/// The same rock and air, filled by a builder who looks at every chunk.
+/// The same rock and air, filled by a builder that visits every chunk.
 void FillHugeWorld(benchmark::State& state)
 {
     Play play;
@@ -105,7 +105,7 @@ void FillHugeWorld(benchmark::State& state)
     }
 }
 
-/// A blast as large as all of it: whatever asks for that, the game must not stand still.
+/// A blast as large as the whole level: whatever asks for one, the game must not freeze.
 void BlowUpHugeWorld(benchmark::State& state)
 {
     Play play;

@@ -36,7 +36,7 @@ void Look(Vec3 from, Quat turn)
     camera.main = camera.bloom = true;
 }
 
-/// `settle`: frames until walls are known as such, lamps are spread and all is compiled.
+/// `settle`: frames until the walls are found, lamps are placed and all shaders are compiled.
 void Measure(benchmark::State& state, Play& play, const char* name, int settle = 150)
 {
     play.Frames(settle);
@@ -53,9 +53,9 @@ void Measure(benchmark::State& state, Play& play, const char* name, int settle =
         App::Screenshot(fmt::format("{}/{}.png", folder, name));
     std::sort(times.begin(), times.end());
     const auto& picture = RenderWorld::The().LastStatistics();
-    state.counters["calm"] = times[times.size() / 10] * 1000; // what the machine does when nobody else uses it
+    state.counters["calm"] = times[times.size() / 10] * 1000; // the machine's speed while nothing else runs
     state.counters["median"] = times[times.size() / 2] * 1000;
-    state.counters["cpu"] = processor / static_cast<double>(times.size()); // of all cores; little touched by who else uses them
+    state.counters["cpu"] = processor / static_cast<double>(times.size()); // of all cores; other programs hardly change it
     state.counters["95%"] = times[times.size() * 95 / 100] * 1000;
     state.counters["worst"] = times.back() * 1000;
     state.counters["draws"] = picture.draws;

@@ -30,7 +30,7 @@ CellCollider& MakeHills(int chunks)
                      [](Int3 c) { return c.y < Height(static_cast<float>(c.x), static_cast<float>(c.z)); });
 }
 
-/// The same cells as triangles, in the engine that many games would use for them.
+/// The same cells as triangles, in the general physics engine that many games would use for them.
 struct Triangles {
     std::vector<btVector3> corners;
     std::vector<int> numbers;

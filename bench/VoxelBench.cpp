@@ -22,7 +22,7 @@ struct Rooms {
 
     VoxelStore voxels = VoxelStore::Paged(Count * Pitch), heat = VoxelStore::Paged(Count * Pitch);
     std::vector<VoxelPaletteEntry> palette = VoxelPalette::CreateNative(false);
-    std::vector<Int3> surface; ///< chunks that show something
+    std::vector<Int3> surface; ///< chunks with visible faces
     std::mt19937 dice{5};
 
     void Box(Int3 min, Int3 max, auto typeAt)
@@ -113,7 +113,7 @@ template <class Mesher> void MeshChunk(benchmark::State& state)
 BENCHMARK(MeshChunk<PlainMesher>);
 BENCHMARK(MeshChunk<BitMesher>);
 
-/// What a drone costs when it is first seen after a change: near, and from afar.
+/// The cost of a drone that comes into sight for the first time after a change: near, and from afar.
 void ShapeDrone(benchmark::State& state)
 {
     const auto stamp = VoxelStampLoader::Load("Stamps/ulmec_t3_sentinel");
@@ -140,7 +140,7 @@ void MeshLevel(benchmark::State& state)
 }
 BENCHMARK(MeshLevel)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-/// The whole level from cells to something one can see and hit; then one crater.
+/// The whole level, from bare cells to meshes and colliders; then one crater.
 void RebuildWorld(benchmark::State& state)
 {
     const Rooms& level = Level();

@@ -12,8 +12,8 @@
 
 /// Makes the game's own data: korvane-content FOLDER
 /// Takes the menu's pictures anew: korvane-content FOLDER stills
-/// Tells what a flight sounds like: korvane-content listen SCENE ..., as tools/loudness does
-/// Lists what a level consists of: korvane-content level FILE SCENE ...
+/// Measures the sounds of a flight: korvane-content listen SCENE ..., as tools/loudness does
+/// Lists the contents of a level: korvane-content level FILE SCENE ...
 int main(int count, char** arguments)
 {
     using namespace Korvane::Content;

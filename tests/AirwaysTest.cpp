@@ -20,7 +20,7 @@ using Voxels::VoxelWorld;
 
 namespace {
 
-/// Goes from marker to marker, as somebody does who knows nothing else.
+/// Goes from marker to marker, with no other knowledge of the level.
 class Stranger : public testing::Test {
 protected:
     CampaignRunState& Enter(const char* scene, int planet, int sector)
@@ -37,7 +37,7 @@ protected:
 
     ~Stranger() override { PlayerVitals::Invincible = false; }
 
-    /// Through air, doors and presses, round pillars, and through what the marker says is to be shot away.
+    /// Through air, doors and presses, round pillars, and through walls that the marker says to shoot away.
     void Reach(const Goal& goal)
     {
         constexpr int MostBends = 120;
@@ -48,12 +48,12 @@ protected:
             if (next.label.starts_with("SHOOT THROUGH")) {
                 FindFirst<Flight::ShipFlightController>()->ResetPose(at, LookRotation(next.at - at));
                 VoxelWorld::CarveCapsuleAll(at, next.at + Normalised(next.at - at) * Thickest, Hole, {.coarseFloor = true});
-                play.Seconds(0.5f); // what is new near the craft is noticed
+                play.Seconds(0.5f); // time for the marker to notice changes near the craft
                 continue;
             }
             const float length = glm::distance(at, next.at);
             if (length < 0.1f) {
-                play.Seconds(0.5f); // after a short hop the marker has not looked again yet
+                play.Seconds(0.5f); // after a short hop the marker is not renewed yet
                 continue;
             }
             const Hit here = Physics::Ray(at, next.at - at, length, WhatStands());
@@ -98,7 +98,7 @@ TEST_F(Stranger, FindsEachKeycardAndTheCoreOfAFacility)
     }
 }
 
-/// From its hall, each of which is another one.
+/// From the middle of its hall; each vault has another hall.
 TEST_F(Stranger, FindsEachKeyOfAVaultAndTheNestBelow)
 {
     for (const int sector : {1, 2, 3}) {

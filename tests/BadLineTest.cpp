@@ -19,7 +19,7 @@ sockaddr_in Here(int port)
     return {.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(port)), .sin_addr = {htonl(INADDR_LOOPBACK)}};
 }
 
-/// Packets get lost, and none takes as long as the next, so that some overtake others.
+/// Loses some packets and delays each differently, so that some overtake others.
 class BadLine {
 public:
     BadLine(int guests, int host, double lossPercent, double delayMs)
@@ -31,7 +31,7 @@ public:
 private:
     struct Guest {
         sockaddr_in at;
-        int hostSide; ///< the socket that stands for him there
+        int hostSide; ///< the socket that stands for this guest on the host's side
     };
     struct Packet {
         int from;
@@ -40,12 +40,12 @@ private:
     };
     static int Open(int port);
     void Take(int side);
-    Guest& Who(const sockaddr_in& at);
+    Guest& Sender(const sockaddr_in& at);
 
     int guestSide;
     sockaddr_in host;
     std::vector<Guest> guests;
-    std::multimap<Clock::time_point, Packet> onTheWay; ///< by when they arrive
+    std::multimap<Clock::time_point, Packet> onTheWay; ///< by the time at which they arrive
     std::mt19937 dice{1};
     std::bernoulli_distribution isLost;
     std::uniform_real_distribution<double> takesMs;
@@ -59,7 +59,7 @@ int BadLine::Open(int port)
     return made;
 }
 
-BadLine::Guest& BadLine::Who(const sockaddr_in& at)
+BadLine::Guest& BadLine::Sender(const sockaddr_in& at)
 {
     const auto known = std::ranges::find(guests, at.sin_port, [](const Guest& one) { return one.at.sin_port; });
     return known != guests.end() ? *known : guests.emplace_back(at, Open(0));
@@ -76,7 +76,7 @@ void BadLine::Take(int side)
     data.resize(static_cast<size_t>(length));
     const auto arrives = Clock::now() + std::chrono::duration_cast<Clock::duration>(takesMs(dice) * 1ms);
     if (side == guestSide)
-        onTheWay.insert({arrives, {Who(from).hostSide, host, std::move(data)}});
+        onTheWay.insert({arrives, {Sender(from).hostSide, host, std::move(data)}});
     else
         onTheWay.insert({arrives, {guestSide, std::ranges::find(guests, side, &Guest::hostSide)->at, std::move(data)}});
 }
@@ -98,7 +98,7 @@ void BadLine::Carry()
 
 } // namespace
 
-/// Until it is ended. tools/match -loss 5 -delay 100 has its guests come this way.
+/// Runs until it is killed. `tools/match -loss 5 -delay 100` sends its guests' packets through it.
 TEST(BadLine, DISABLED_Carry)
 {
     const auto wanted = [](const char* name) {

@@ -54,7 +54,7 @@ TEST(Blast, ABlastWithinABlastLeavesNothingBehind)
     EXPECT_TRUE(play.Complaints().empty());
 }
 
-/// Each weapon has its own way with steel, but a canister that it sets off doesn't ask who shot it.
+/// Each weapon damages steel differently, but a canister goes off the same way for all of them.
 TEST(Blast, AnExplosionIsTheSameWhateverSetItOff)
 {
     Play play;

@@ -29,7 +29,7 @@ struct Boss : testing::Test {
 
     Boss() { pilot.Pose().SetPosition({0, 0, -40}); }
 
-    /// It stands still and does not think, but believes itself in combat.
+    /// It stands still and does not think, but its state is combat.
     VoxelDroneAI& Build(UlmecTier tier, Vec3 at = Zero, State state = State::Combat)
     {
         return Freeze(Factory::Build(level, tier, at, NoTurn), state);
@@ -175,7 +175,7 @@ TEST_F(Boss, TheJuggernautComesThroughTheBeaconAtAFairDistance)
     EXPECT_LT(glm::distance(UlmecJuggernaut::Alive[0]->Pose().Position(), {0, 0, 50.35f}), 6);
     EXPECT_FALSE(director.IsEnabled());
 
-    Kill(*UlmecJuggernaut::Alive[0]->Object().Get<VoxelDroneAI>()); // no run: nothing remembers it
+    Kill(*UlmecJuggernaut::Alive[0]->Object().Get<VoxelDroneAI>()); // without a campaign run, nothing remembers the kill
     play.Frames(2);
     for (const auto& beacon : std::vector(UlmecSpawnerBeacon::All))
         if (beacon.Get() != &camped)

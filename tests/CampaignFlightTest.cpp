@@ -35,7 +35,7 @@ std::string WeaponsOf(const CampaignRunState& run)
     return all;
 }
 
-/// What ended the drones, from the most frequent.
+/// The causes of the losses, with their counts.
 std::string Causes(std::span<const ScriptedPilot::Loss> losses)
 {
     std::map<std::string, int> counted;
@@ -135,7 +135,8 @@ TEST(CampaignFlight, DISABLED_FloatingCity)
     const char* pictures = std::getenv("KORVANE_PICTURES");
     Play play(pictures, 1.0f / 64, 640, 360);
     if (pictures) {
-        SceneObject& keeper = SceneObject::Create("Sights"); keeper.KeepAcrossScenes();
+        SceneObject& keeper = SceneObject::Create("Sights");
+        keeper.KeepAcrossScenes();
         keeper.Add<LastSights>().folder = pictures;
     }
     PlayerVitals::Invincible = Setting("KORVANE_INVINCIBLE", 1);

@@ -17,7 +17,7 @@ TEST(CampaignRunState, NamesThingsByLevelAndHalfMetre)
     play.Frame();
     const std::pair<Vec3, const char*> cases[] = {
         {{1.25f, 0.2f, -3.75f}, "spawner:Somewhere:2,0,-8"},
-        {{0.25f, -0.25f, 0.75f}, "spawner:Somewhere:0,0,2"}, // halves to the even neighbour
+        {{0.25f, -0.25f, 0.75f}, "spawner:Somewhere:0,0,2"}, // halves are rounded to even
     };
     for (const auto& [place, id] : cases)
         EXPECT_EQ(CampaignRunState::MakePositionId("spawner", place), id);
@@ -40,7 +40,7 @@ TEST(CampaignRunState, ARestartBringsBackTheEnemiesOfItsLevelOnly)
     run.PrepareSector(run.activeSector + 1);
     EXPECT_TRUE(run.killedEnemies.empty());
     run.PrepareSector(run.activeSector - 1);
-    EXPECT_FALSE(run.killedEnemies.empty()) << "who looks into another one loses nothing";
+    EXPECT_FALSE(run.killedEnemies.empty()) << "a look into another bunker loses nothing";
 }
 
 TEST(CampaignRunState, ThreeSectorsFreeAPlanetAndTheProgressIsStored)
@@ -55,7 +55,7 @@ TEST(CampaignRunState, ThreeSectorsFreeAPlanetAndTheProgressIsStored)
     EXPECT_EQ(Settings::GetInt("Korvane.Campaign.HighestUnlockedSector"), 2);
     EXPECT_EQ(Settings::GetString("Korvane.Campaign.CompletedSectors"), "1");
 
-    run.PrepareSector(3); // out of order: the planet is free with the third, whichever it is
+    run.PrepareSector(3); // out of order: the third sector won completes the planet, whichever it is
     run.FinishSector();
     EXPECT_FALSE(run.PlanetCleared());
     EXPECT_EQ(Settings::GetString("Korvane.Campaign.CompletedSectors"), "1,3");
@@ -133,7 +133,7 @@ TEST(CampaignRunState, SurvivesQuittingAtAnyMoment)
     run->PrepareSector(2);
     run->DropWreck("CampaignFacility", {{1, 2, 3}, {4, 5.5f, -6}}, 7);
     run->ConsumeDroneLife();
-    run = &QuitAndStartAgain(); // dead
+    run = &QuitAndStartAgain(); // while the drone is destroyed
     EXPECT_EQ(run->completedSectors, (InOrder<int>{1}));
     EXPECT_EQ(run->highestUnlockedSector, 2);
     EXPECT_EQ(run->dronesLost, 1);
@@ -144,7 +144,7 @@ TEST(CampaignRunState, SurvivesQuittingAtAnyMoment)
     EXPECT_EQ(run->RecoverWreck(run->wrecks[0]), 7);
     EXPECT_EQ(run->arsenal.Contents(), weapons);
     EXPECT_TRUE(run->keycards.empty());
-    run->PrepareSector(3); // which waits, begun as it was
+    run->PrepareSector(3); // which still waits in the state in which it was left
     EXPECT_EQ(run->keycards, (InOrder{Gameplay::KeycardColor::Red}));
     EXPECT_EQ(run->severedClampCells, cut);
 }
@@ -243,7 +243,7 @@ TEST(CampaignRunState, APlaceYieldsTheSameUntilItIsClaimed)
     const Loot room = run.RoomLoot("1:1:S:C", false);
     EXPECT_TRUE(room.IsMissile());
     EXPECT_EQ(run.RoomLoot("1:1:S:C", false), room);
-    run.arsenal.PlasmaLevel = 1; // lost with a drone
+    run.arsenal.PlasmaLevel = 1; // a weapon left behind with a destroyed drone
     EXPECT_EQ(run.RoomLoot("1:1:S:C", false), nextPlasma);
     run.claimed.insert("1:1:S:C");
     EXPECT_TRUE(run.RoomLoot("1:1:S:C", false).IsNone());

@@ -21,7 +21,7 @@ class Cathedral : public testing::Test {
 protected:
     static constexpr uint32_t Seed = 77;
 
-    /// With a door on the floor and one high up.
+    /// A cathedral with one door on the floor and one high up.
     static FacilityLayout Plan(uint32_t seed)
     {
         FacilityLayout plan;

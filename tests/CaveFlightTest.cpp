@@ -22,7 +22,7 @@ TEST(GeneratedCave, CanBePlayedFromEndToEnd)
     auto& craft = *FindFirst<Flight::ShipFlightController>();
     const Ref<MissionController> mission(MissionController::Current());
     ScriptedPilot pilot(play, craft);
-    Gameplay::PlayerVitals::Invincible = true; // it flies straight on, whoever shoots at it
+    Gameplay::PlayerVitals::Invincible = true; // it flies straight on, even under fire
 
     std::vector<ScriptedPilot::Stop> way;
     for (int i = 0; i <= reactorsCavern; ++i)

@@ -41,7 +41,7 @@ TEST(GeneratedCave, ASeedIsOnePlan)
     }
 }
 
-/// Builds one whole cave twice and asks it for everything a pilot relies on.
+/// Builds one whole cave twice and compares everything that a pilot relies on.
 TEST(GeneratedCave, IsTheSameEveryTimeAndCanBeFlown)
 {
     Play play;
@@ -49,7 +49,7 @@ TEST(GeneratedCave, IsTheSameEveryTimeAndCanBeFlown)
     Vec3 drones[2];
     for (int run = 0; run < 2; ++run) {
         SceneObject& root = SceneObject::Create("Level");
-        GameRandom().Seed(run); // must not matter
+        GameRandom().Seed(run); // the shared dice must not matter
         const auto cave = TunnelBuilder::BuildAll(root, 5);
         VoxelWorld& rock = *root.GetInChildren<VoxelWorld>();
         hashes[run] = Hash(rock);
@@ -58,7 +58,7 @@ TEST(GeneratedCave, IsTheSameEveryTimeAndCanBeFlown)
         EXPECT_TRUE(cave.hasReactor);
         EXPECT_FALSE(TunnelBuilder::Solid(rock, TunnelBuilder::SpawnPosition));
         EXPECT_FALSE(TunnelBuilder::Solid(rock, TunnelBuilder::PortalPosition));
-        // The way is open from end to end but for the two plugs.
+        // The way is open from end to end except for the two plugs.
         for (size_t i = 0; i + 1 < cave.nodes.size(); ++i) {
             const Vec3 middle = (cave.nodes[i].pos + cave.nodes[i + 1].pos) * 0.5f;
             const bool plug = glm::length(middle - cave.rubbleCenter) < 4 || glm::length(middle - cave.grateCenter) < 1;

@@ -106,7 +106,7 @@ TEST(CellPicture, IsTheSameWhetherWallsHideThingsOrNot)
     const std::vector<Picture> whole = showAll();
     for (size_t i = 0; i < whole.size(); ++i)
         EXPECT_LT(Different(culled[i], whole[i]), 5) << "view " << i;
-    EXPECT_LT(culledDraws, draws); // near faces hide much by themselves
+    EXPECT_LT(culledDraws, draws); // near faces alone already hide much
 }
 
 TEST(CellPicture, DrawsShadowsAgainOnlyWhereSomethingChangedButThereAlways)
@@ -133,7 +133,7 @@ TEST(CellPicture, DrawsShadowsAgainOnlyWhereSomethingChangedButThereAlways)
     hall.CarveSphere({19.5f, 6, 15.5f}, 1.6f, {});
     hall.RebuildDirtyNow();
     crate.Object().Pose().SetPose({25, 5, 9}, Euler(0, 30, 0));
-    play.Frame(); // a spot's shadows follow a picture later
+    play.Frame(); // a spot's shadows are drawn one picture later
     const Picture after = Shown(play);
     EXPECT_GT(Different(before, after), 500);
 
@@ -145,7 +145,7 @@ TEST(CellPicture, DrawsShadowsAgainOnlyWhereSomethingChangedButThereAlways)
 
     lamp.Object().Destroy();
     play.Frames(2);
-    EXPECT_EQ(ShaderGlobals().Vector("ShadowLamps"), Vec4{0}); // or all that is drawn would go on looking for them
+    EXPECT_EQ(ShaderGlobals().Vector("ShadowLamps"), Vec4{0}); // or everything drawn later would go on looking for them
 }
 
 TEST(CellPicture, ASpotReachesWhatLayInTheDarkAsSoonAsItsWallIsOpened)
@@ -162,7 +162,7 @@ TEST(CellPicture, ASpotReachesWhatLayInTheDarkAsSoonAsItsWallIsOpened)
     lamp.outerAngle = 90;
     lamp.Pose().SetPose({16, 8, -6}, LookRotation({0, -0.2f, 1}));
     Eye({16, 12, 12}, {16, 0, 22});
-    constexpr int FramesToLearn = 90; // which places are dark
+    constexpr int FramesToLearn = 90; // until the renderer knows which places are dark
     const Picture dark = Shown(play);
     play.Frames(FramesToLearn);
     EXPECT_LT(Different(dark, Shown(play)), 5);
@@ -198,7 +198,8 @@ TEST(CellPicture, ALampLeavesTheNextRoomDarkHoweverThinTheWall)
     EXPECT_GT(changes(), 500);
 }
 
-/// Sectors sleep that way. Were it no wall meanwhile, all air about it would have to be looked at anew whenever one wakes.
+/// Sleeping sectors look like this. If a sleeping world didn't count as a wall, all air about it would have to be searched anew
+/// whenever one wakes.
 TEST(CellPicture, AWallStaysOneWhileItsPictureIsOff)
 {
     Play play(true);
@@ -253,14 +254,14 @@ TEST(CellPicture, ShadowsOfASunStayWhereTheyAreWhileTheEyeFlies)
         meanwhile.push_back(RenderWorld::The().Capture());
     }
     const Picture there = Shown(play);
-    for (size_t frame = 1; frame < meanwhile.size(); ++frame) // the first still shows the place before
+    for (size_t frame = 1; frame < meanwhile.size(); ++frame) // the first picture still shows the old place
         EXPECT_LT(Different(there, meanwhile[frame]), shaded / 10) << "frame " << frame;
 
     eye.Pose().SetPosition(place);
     play.Frames(8);
     EXPECT_LT(Different(before, Shown(play)), 5);
 
-    RenderWorld::The().SetCovered(true); // by a menu, during which nobody looks
+    RenderWorld::The().SetCovered(true); // by a menu: the scene isn't drawn meanwhile
     play.Frames(8);
     RenderWorld::The().SetCovered(false);
     play.Frame();
@@ -287,7 +288,7 @@ TEST(CellPicture, ASunFarBesideTheEyeThrowsWholeShadows)
     play.Frames(4);
     const Picture afar = Shown(play);
     EXPECT_LT(Different(first, afar), 5) << "a scene doesn't begin without them";
-    auto& near = SceneObject::Create("Near").Add<Camera>(); // the maps follow the last one
+    auto& near = SceneObject::Create("Near").Add<Camera>(); // the shadow maps follow the camera that was added last
     near.order = 1;
     near.clear = Camera::Clear::Nothing;
     near.mask = 1 << 9;
@@ -322,7 +323,7 @@ TEST(CellPicture, ACopyIsRecolouredAlone)
 TEST(CellPicture, WallsHaveNoPinholes)
 {
     Play play(true, 1.0f / 64, 960, 540);
-    Scenes::Around().sky = Scenes::Around().horizon = Scenes::Around().ground = Color{2}; // so that nothing is dark
+    Scenes::Around().sky = Scenes::Around().horizon = Scenes::Around().ground = Color{2}; // so that no place is dark
     VoxelWorld& rock = World({80, 40, 80}, true, "Rock");
     Fill(rock, {0, 0, 0}, rock.Dims, VoxelType::Concrete);
     Fill(rock, {16, 8, 16}, {64, 32, 64}, VoxelType::Air);
@@ -335,9 +336,9 @@ TEST(CellPicture, WallsHaveNoPinholes)
     Fill(rock, {30, 14, 30}, {50, 26, 50}, VoxelType::Air);
     Finish(rock);
     Camera& eye = Eye({10, 5, 10}, {0, 5, 0});
-    eye.background = Color{50, 0, 50, 1}; // of what shows through
+    eye.background = Color{50, 0, 50, 1}; // the colour behind the holes
     eye.bloom = false;
-    int holes = 0, black = 0; // black: parts of faces that others hide
+    int holes = 0, black = 0; // black: parts of faces that should have been covered
     for (int i = 0; i < 24; ++i) {
         eye.Pose().SetRotation(Euler(dice.Range(-30.0f, 30.0f), 15.3f * i, 0));
         const Picture picture = Shown(play);
@@ -391,7 +392,7 @@ TEST(CellPicture, SmallBodiesLookTheSameDrawnAtOnceOrChunkByChunk)
         return taken;
     };
     const std::vector<Picture> whole = pictures({30, 28, 30}, 1), parts = pictures({30, 28, 48}, 99);
-    for (size_t i = 0; i < whole.size(); ++i) // lights may lie over the faces of one and in those of the other, which moves edges
+    for (size_t i = 0; i < whole.size(); ++i) // light on shared faces may differ, which moves edges
         EXPECT_LT(Different(whole[i], parts[i]), 10) << "picture " << i;
     EXPECT_GT(Different(whole[0], whole[1]), 200);
     EXPECT_GT(Different(whole[1], whole[2]), 200);
@@ -417,7 +418,7 @@ TEST(CellPicture, CellsKeepTheirLooksHoweverManyWereSeenBefore)
     Finish(crowd);
     crowd.Object().Pose().SetPosition({2, 2, -1});
     auto many = std::make_shared<CellChunk>(*crowd.Picture()->Chunk({0, 0, 0}));
-    many->skin.resize(9'000'000); // more than a float can count by halves
+    many->skin.resize(9'000'000); // more than a float can count exactly
     crowd.Picture()->SetChunk({0, 0, 0}, many);
     play.Frame();
     crowd.Object().SetActive(false);
@@ -460,7 +461,7 @@ TEST(CellPicture, ALampAtABodysEndShinesOnItWhereverItFliesAndAmongWhateverLamps
     PointLight& own = addLamp({0, 0, 0}, Color{0, 1, 0, 1}, 2, 1.5f);
     std::vector<PointLight*> hall;
     const auto check = [&](const char* where) {
-        for (float x = 0; x < 8; ++x) { // what is near shares its lamps, in blocks of eight metres
+        for (float x = 0; x < 8; ++x) { // blocks of eight metres near the camera share one list of lamps
             body.Pose().SetPosition({x, 0, 0});
             eye.Pose().SetPosition({x + 3.5f, 1, -7});
             own.Pose().SetPosition({x + 6.5f, 1, -0.8f});

@@ -11,7 +11,7 @@ template <class Visit> void EachCell(Engine::Int3 cells, Visit&& visit)
                 visit(Engine::Int3{x, y, z});
 }
 
-/// Writes the solidity of every cell anew: `solid` answers for each.
+/// Sets every cell: solid where `solid` answers true, otherwise air.
 template <class Solid> void FillCells(Engine::SolidityGrid& grid, Solid&& solid)
 {
     using Engine::Int3;

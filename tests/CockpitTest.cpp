@@ -42,7 +42,7 @@ float Brightness(const Picture& picture, Vec2 at)
     return picture.pixels[(static_cast<size_t>(at.y) * picture.size.x + static_cast<size_t>(at.x)) * 4] / 255.0f;
 }
 
-/// A pilot at a vault's entrance, where a test hangs keys of its own.
+/// A pilot at a vault's entrance, with keys that the test places.
 struct Vault {
     explicit Vault(int width = 320, int height = 180) : play(true, 1.0f / 64, width, height)
     {
@@ -196,7 +196,7 @@ TEST(Cockpit, SmallWindowsNameOnlyWhereToGoFirst)
     EXPECT_LT(namesAtTheEntrance(640, 360), namesAtTheEntrance(1280, 720));
 }
 
-/// Any key fits any clamp: the key whose number a clamp bears may still lie about.
+/// Any key fits any clamp: the key with a clamp's number may still be missing when another one is held.
 TEST(Cockpit, LeadsToEveryAnchorKeyThatIsStillMissing)
 {
     Vault vault;
@@ -209,7 +209,7 @@ TEST(Cockpit, LeadsToEveryAnchorKeyThatIsStillMissing)
         vault.play.Becomes([&] { return Airways::Knows(goal); }, false);
     const auto leadsTo = [&](int key) {
         return std::ranges::any_of(cockpit.Waypoints(), [&](Vec3 way) {
-            return glm::distance(way, cockpit.Pose().PointToWorld(place(key))) < 1; // which bobs
+            return glm::distance(way, cockpit.Pose().PointToWorld(place(key))) < 1; // the cockpit bobs
         });
     };
     vault.play.Frames(2);
@@ -253,7 +253,7 @@ TEST(Cockpit, NamesWhatLiesBehindADisplayBesideIt)
     }
 }
 
-/// The gate to the next planet is beside the pilot there.
+/// The gate to the next planet appears beside the pilot.
 TEST(Cockpit, NamesWhatIsScannedOnceUpToTheWindowsEdge)
 {
     Play play(true, 1.0f / 64, 1280, 720);
@@ -276,8 +276,8 @@ TEST(Cockpit, NamesWhatIsScannedOnceUpToTheWindowsEdge)
 TEST(Cockpit, NamesThatMakeRoomForEachOtherSlipBehindNoPanel)
 {
     struct Case {
-        Vec2 middle, panel; ///< how far from the middle a panel begins, and how high it is
-        float most;         ///< how far from the middle a name fits
+        Vec2 middle, panel; ///< how far from the middle a panel begins, and its height
+        float most;         ///< how far from the middle the longest name fits
     };
     for (const Case& window : {Case{{640, 360}, {340, 102}, 560}, {{320, 180}, {160, 78}, 270}}) {
         Vault vault(Round(2 * window.middle.x), Round(2 * window.middle.y));
@@ -368,7 +368,7 @@ TEST(Cockpit, DistancesToALettersOutlineAreTrue)
     };
     for (int i = 0; i < whole.x * whole.y; ++i) {
         const Int2 at{i % whole.x, i / whole.x};
-        float nearest = 100; // pixel of the other kind
+        float nearest = 100; // distance to the nearest pixel of the other kind
         for (int j = 0; j < whole.x * whole.y; ++j)
             if (const Int2 other{j % whole.x, j / whole.x}; covered(other) != covered(at))
                 nearest = std::min(nearest, glm::distance(Vec2(at), Vec2(other)));

@@ -19,7 +19,7 @@ using namespace Korvane::Voxels;
 
 namespace {
 
-/// A hall in which something comes down, frame by frame.
+/// A hall in which things come down, frame by frame.
 class Collapse : public testing::Test {
 protected:
     /// Lets time pass until `over`, and counts how many pieces were built in the busiest frame.
@@ -30,7 +30,7 @@ protected:
             busiest = std::max(busiest, CollapseBudget::BuiltThisFrame());
         }
     }
-    /// A slab as a shot would have broken it off something that stands.
+    /// A slab, as a shot breaks it off a standing body.
     VoxelWorld& Slab(Int3 cells, float height = 12)
     {
         VoxelWorld& slab = hall.RaiseTower({0, height, 0}, cells);
@@ -43,7 +43,7 @@ protected:
         VoxelWorld& slab = Slab(cells);
         return BigCollapse::Take(source, slab, slab.SolidCount);
     }
-    /// Or in the crater that the landings left in it.
+    /// Whether it lies on the floor, or in the crater that the landings left there.
     static void ExpectOnTheFloor(const std::vector<Ref<VoxelWorld>>& rubble)
     {
         for (const Ref<VoxelWorld>& piece : rubble) {
@@ -115,7 +115,7 @@ TEST_F(Collapse, AServerCoreComesDownOnceItsDataCoresAreShotOut)
     EXPECT_TRUE(fallsAlready);
 
     const int left = tower.SolidCount;
-    core.Detonate(core.Center()); // once is enough
+    core.Detonate(core.Center()); // a second blast would change nothing
     Watch(1.5f, [] { return false; });
     int falling = 0;
     for (const Ref<SceneObject>& section : StagedCollapse::Current->Sections)
@@ -159,7 +159,7 @@ TEST_F(Collapse, SlicesPartIntoSegmentsThatDropOneAfterAnother)
         VoxelWorld& slab = Slab({cells, 6, 6});
         ASSERT_TRUE(BigCollapse::Take(source, slab, slab.SolidCount));
         BigCollapse& fall = *BigCollapse::Active.back();
-        SceneObject& level = *slab.Object().Parent(); // the slab itself goes when it parts
+        SceneObject& level = *slab.Object().Parent(); // the slab itself goes once it breaks up
         std::map<const LooseBody*, float> released;
         Watch(12, [&] {
             for (auto* body : level.AllInChildren<LooseBody>())

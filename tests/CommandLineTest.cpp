@@ -25,7 +25,7 @@ TEST(CommandLine, ReadsWhatTheToolsPass)
     EXPECT_FLOAT_EQ(*line.after, 2.5f);
     EXPECT_EQ(line.all.back(), "-freecamera");
     EXPECT_EQ(Parse({"-fullscreen", "Cave"}).scene, "Cave");
-    EXPECT_EQ(Parse({"-seed", "2147483646"}).seed, 2147483646); // no float on the way
+    EXPECT_EQ(Parse({"-seed", "2147483646"}).seed, 2147483646); // a float would round it
 }
 
 TEST(CommandLine, SaysWhatIsWrong)

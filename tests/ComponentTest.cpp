@@ -17,7 +17,7 @@ namespace {
 
 std::string told;
 
-/// Writes down what it is called for.
+/// Records its callbacks.
 class Diary : public Component {
 public:
     std::string name = "a";
@@ -44,11 +44,11 @@ private:
 
 std::string Told() { return std::exchange(told, {}); }
 
-/// Does anything to any object from within its callbacks, and wants them in their order all the same.
+/// Performs random operations on random objects from within its callbacks, and checks that the order of callbacks still holds.
 class Vandal : public Component {
 public:
     inline static Random dice{1};
-    inline static int deeds = 0; ///< left
+    inline static int deeds = 0; ///< operations left
     ~Vandal() override { EXPECT_TRUE(state == New || state == Gone); }
 
 private:
@@ -76,7 +76,7 @@ private:
         SceneObject& made = SceneObject::Create("Victim");
         place = made;
         made.Add<Vandal>();
-        made.Add<BoxCollider>(); // where the first is its end already, too
+        made.Add<BoxCollider>(); // here the first one is destroyed in between, too
         return made;
     }
     static void Act()
@@ -95,7 +95,7 @@ private:
     }
 };
 
-/// Classes that no search has come across, and an interface that none has asked for.
+/// Component classes that no search has met yet, and an interface that no search has asked for.
 template <int Number> class Unseen : public Component {
 };
 template <int Number> struct Unasked {
@@ -104,7 +104,7 @@ template <int Number> struct Unasked {
 template <int... Numbers> class Answer : public Component, public Unasked<Numbers>... {
 };
 
-/// In the same instant.
+/// Both threads begin at the same instant.
 template <int Number> void AskOnManyThreads(const SceneObject& object)
 {
     constexpr int Threads = 4;
@@ -224,7 +224,7 @@ TEST(Component, CallbacksFollowTheOrderOfCreationNotOfTheHierarchy)
     EXPECT_EQ(Told(), "aC aE bC bE cC cE dC dE eC eE ");
     gone.Destroy();
     root.SetActive(false);
-    root.SetActive(true); // each asks twice for its start now
+    root.SetActive(true); // each asks to start now, twice
     Told();
     play.Frame();
     EXPECT_EQ(Told(), "aS bS cS dS eS aU bU cU dU eU cD cX ");
@@ -345,7 +345,7 @@ TEST(Component, RoutinesWaitForTimeAndEndWithTheirObject)
     play.Seconds(0.2f);
     EXPECT_EQ(step, 3);
     object.DestroyNow();
-    diary.Run(walk(step)); // as a callback that has just destroyed its own object
+    diary.Run(walk(step)); // as a callback whose own object was just destroyed
     play.Seconds(11);
     EXPECT_EQ(step, 3);
 }
@@ -423,7 +423,7 @@ TEST(Scene, TakesAlongWhatLastCallbacksMakeAndCondemn)
     Scenes::Register("TestScene", [] {});
     Ref<SceneObject> kept(SceneObject::Create("Kept"));
     kept->KeepAcrossScenes();
-    const std::function<void()> bearItsLike = [&] { // for ever, if one let it
+    const std::function<void()> bearItsLike = [&] { // it would never end without a limit
         SceneObject::Create("Like").Add<Diary>().onDestroyed = bearItsLike;
     };
     SceneObject::Create("Old").Add<Diary>().onDestroyed = [&] {

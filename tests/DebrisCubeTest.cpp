@@ -44,7 +44,7 @@ TEST(DebrisCube, LiesDownFlatSleepsAndFallsAgainWhenItsGroundIsCarved)
     for (const CubeBody* cube : cubes) {
         EXPECT_TRUE(cube->IsAsleep());
         EXPECT_NEAR(cube->Position().y, FloorCells * 0.25f + 0.1f, 0.003f);
-        float flattest = 0; // the side that looks most upward
+        float flattest = 0; // the most upward of its sides
         for (const Vec3 side : {Right, Up, Forward})
             flattest = std::max(flattest, std::abs((cube->Rotation() * side).y));
         EXPECT_GT(flattest, 0.999f);

@@ -25,7 +25,7 @@ TEST(Debris, ThePoolReusesItsOldestCube)
     Play play;
     EXPECT_EQ(VoxelDebrisPool::Instance(), nullptr);
     auto& pool = SceneObject::Create("Effects").Add<VoxelDebrisPool>();
-    pool.capacity = 100; // a level may ask for more than the least, never for less
+    pool.capacity = 100; // a level may raise the pool's minimum, never lower it
     MovingBody* first = Throw(VoxelType::Concrete, 0);
     for (int i = 1; i < VoxelDebrisPool::LeastCapacity; ++i)
         Throw(VoxelType::Concrete, 0);

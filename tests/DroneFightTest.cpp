@@ -19,10 +19,10 @@ using Korvane::Voxels::VoxelType, Korvane::Voxels::VoxelWorld;
 
 namespace {
 
-/// A scout at the origin and a pilot 30 m before it, nothing between them.
+/// A scout at the origin and a pilot 30 m before it, with nothing between them.
 class DroneFight : public testing::Test {
 protected:
-    static constexpr float Step = Time::FixedStep, FirstLook = 0.18f; ///< which comes at a random moment
+    static constexpr float Step = Time::FixedStep, FirstLook = 0.18f; ///< the moment is random
 
     DroneFight()
     {
@@ -44,7 +44,7 @@ protected:
     }
     ~DroneFight() override { EnemyBolt::Fired.Clear(); }
 
-    /// Seconds until the scout fights.
+    /// Seconds until the scout starts to fight.
     float UntilCombat()
     {
         const float began = Time::Now();
@@ -192,5 +192,5 @@ TEST(DroneHunt, NeverEndsInAWall)
                 arrivals += glm::distance(at, craft.Pose().Position()) < 20;
             }
     }
-    EXPECT_GT(arrivals, 300); // and they do get about
+    EXPECT_GT(arrivals, 300); // and they do reach their rooms
 }

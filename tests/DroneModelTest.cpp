@@ -19,7 +19,7 @@ protected:
 
     int64_t Count(VoxelType type) const { return std::ranges::count(stamp.voxels, static_cast<uint8_t>(type)); }
 
-    /// Cells that a face chain joins to the core: all that stays on the drone when it is hit.
+    /// Cells joined to the core by shared faces: the rest falls off at the first hit.
     int64_t Held() const
     {
         const auto core = [&](Int3 cell) { return stamp.At(cell) == VoxelType::RobotCore; };

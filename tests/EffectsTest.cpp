@@ -79,7 +79,9 @@ TEST_F(Effects, AFlashTooManyTakesTheOldestLight)
         FxSystem::Flash({static_cast<float>(i), 0, 0}, {.color = White, .intensity = 10, .range = 5, .seconds = 60});
         play.Frame();
     }
-    FxSystem::Flash({-1, 0, 0}, {.color = White, .intensity = 10, .range = 5, .seconds = 0}); // no time at all still shows
+    FxSystem::Flash(
+        {-1, 0, 0},
+        {.color = White, .intensity = 10, .range = 5, .seconds = 0}); // a flash without a duration still shows for a frame
     const std::vector<FlashLight*> lights = FindAll<FlashLight>();
     ASSERT_EQ(static_cast<int>(lights.size()), fx.flashLightCount);
     EXPECT_EQ(lights[0]->Pose().Position(), Vec3(-1, 0, 0));
@@ -301,7 +303,7 @@ TEST(KeyLight, ShowsItsConeAsBrightAsItsLampBurns)
     VolumetricKeyLight& key = *VolumetricKeyLight::Attach(lamp);
     EXPECT_EQ(VolumetricKeyLight::Attach(lamp), &key);
     key.density = 0.1f;
-    key.dustAmount = 0; // which drifts from frame to frame
+    key.dustAmount = 0; // the dust drifts from frame to frame
     const int full = brightness();
     EXPECT_GT(full, dark + 20);
     MeshRenderer& lid = scene.Box({0, 7, 10}, {9, 0.2f, 9}, {0, 0, 0, 1});

@@ -38,13 +38,13 @@ TEST(EnemyBolt, BitesWallsInTwoPlacesAFrameAndLeavesNoLightOn)
     EXPECT_LT(wall.SolidCount, whole);
     EXPECT_EQ(LightsOn(), 0);
     EnemyBolt::Fire(Zero, Back, 100, 5, nullptr, 1);
-    EXPECT_EQ(LightsOn(), 1); // those that are spent gave theirs back
+    EXPECT_EQ(LightsOn(), 1); // spent bolts gave their lights back
     EnemyBolt::ClearAll();
     EXPECT_EQ(LightsOn(), 0);
     Korvane::Voxels::VoxelWorld::Carving.Clear();
 }
 
-TEST(EnemyBolt, HurtsThePilotAndNotWhoFiredIt)
+TEST(EnemyBolt, HurtsThePilotAndNotItsShooter)
 {
     Play play;
     VoxelDroneAI& shooter = DroneAt(Zero);

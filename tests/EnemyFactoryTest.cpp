@@ -59,14 +59,14 @@ TEST_F(EnemyFactory, LeavesOutWhatTheRunHasKilled)
     EXPECT_EQ(Factory::PersistedKillsSkippedInBuild, 1);
 }
 
-TEST_F(EnemyFactory, WhoIsShotAsleepCountsAllTheSame)
+TEST_F(EnemyFactory, ADroneShotAsleepCountsAllTheSame)
 {
     auto* first = Factory::Build(level, UlmecTier::Stalker, {0, 0, 9}, NoTurn);
     auto* second = Factory::Build(level, UlmecTier::Stalker, {0, 0, 9}, NoTurn);
     auto* boss = Factory::Build(level, UlmecTier::HiveMother, {0, 0, 60}, NoTurn);
     int killed = 0;
     VoxelDroneAI::Killed.Add(level, [&](VoxelDroneAI&) { ++killed; });
-    level.SetActive(false); // its sector, before any of them took a step
+    level.SetActive(false); // its sector falls asleep before any drone took a step
     const std::string id = Brain(second).persistenceId;
     second->Shatter();
     EXPECT_EQ(killed, 1);
@@ -142,7 +142,7 @@ TEST_F(EnemyFactory, ReinforcementsComeWhereThereIsRoomAndAWay)
     EXPECT_EQ(told, 2);
     hunter->Object().DestroyNow();
 
-    auto& cage = SolidBox(Int3{24}); // 6 m, with room for nothing but the caller inside
+    auto& cage = SolidBox(Int3{24}); // 6 m, just large enough for the drone that calls
     for (int i = 0; i < 24 * 24 * 24; ++i)
         if (glm::length(Vec3(cage.Coord(i)) - 11.5f) < 6)
             cage.SetRaw(cage.Coord(i), Voxels::VoxelType::Air);

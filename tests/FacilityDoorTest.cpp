@@ -163,7 +163,7 @@ TEST(FacilityLight, StaysDarkOnceItsCellsAreGone)
 
     paint(VoxelType::EmergencyLamp);
     const PointLight& asleep = hang();
-    paint(VoxelType::Air); // before it ever woke
+    paint(VoxelType::Air); // before its first frame
     play.Frames(3);
     EXPECT_FALSE(asleep.IsEnabled());
 }
@@ -175,7 +175,7 @@ TEST(FacilityLight, FarOnesGoOutAndStubsSparkAlsoInALevelThatIsBuiltAgain)
     const Vec3 far = Forward * (Facility::PropFillLightCuller::CullMeters + 1);
     for (SceneObject* level = nullptr; const char* name : {"Level", "Level again"}) {
         if (level)
-            level->Destroy(); // it lasts until the frame's end
+            level->Destroy(); // a destroyed object lasts until the frame's end
         level = &SceneObject::Create(name);
         auto& lamp = SceneObject::Create("Lamp", level).Add<PointLight>();
         Facility::PropFillLightCuller::Register(lamp);

@@ -57,7 +57,7 @@ protected:
 
 } // namespace
 
-TEST_F(Props, ASiloBlowsUpAtTheFirstHoleAndHurtsWhoSeesIt)
+TEST_F(Props, ASiloBlowsUpAtTheFirstHoleAndHurtsPilotsInSight)
 {
     const AlarmLamps lamps;
     const PropSpec silo{.kind = PropKind::FuelTank};

@@ -17,8 +17,8 @@ public:
     Korvane::Voxels::VoxelWorld& RaiseTower(Engine::Vec3 foot, Engine::Int3 cells,
                                             Korvane::Voxels::Connectivity rule = Korvane::Voxels::Connectivity::Ground);
 
-    Engine::SceneObject& root;    ///< of the level: what breaks off goes here
-    Engine::SceneObject& chamber; ///< what stands in the hall
+    Engine::SceneObject& root;    ///< of the level: broken-off pieces are added here
+    Engine::SceneObject& chamber; ///< everything that stands in the hall
     Korvane::Voxels::VoxelWorld* rock = nullptr;
 
 private:

@@ -47,7 +47,7 @@ uint32_t Quads(const CellChunk& chunk, CellChunk::Kind kind)
     return (chunk.starts[kind].back() - chunk.starts[kind].front()) / 4;
 }
 
-/// Of all pixels, in steps of one channel's.
+/// The difference between two pictures, averaged over all pixels, in steps of one colour channel.
 int64_t Brightness(const Picture& picture)
 {
     int64_t sum = 0;
@@ -73,7 +73,7 @@ TEST(FarShape, FillsGapsButNotInFrontOfLights)
     const struct {
         const char* name;
         std::function<void(VoxelWorld&)> change;
-        uint32_t plain, lights; ///< faces; none: it would save too little
+        uint32_t plain, lights; ///< faces; none: a simpler shape would save too little
         bool hot = false;       ///< a cell on top
     } cases[] = {
         {"a cube", [](VoxelWorld&) {}, 0, 0},
@@ -91,7 +91,7 @@ TEST(FarShape, FillsGapsButNotInFrontOfLights)
          [](VoxelWorld& w) {
              for (const int z : {2, 5, 8, 11})
                  Box(w, {1, 13, z}, {15, 15, z + 2}, Air);
-             Box(w, {7, 12, 8}, {8, 13, 10}, LightPanel); // it opens a wedge above itself
+             Box(w, {7, 12, 8}, {8, 13, 10}, LightPanel); // its light opens a wedge above itself
          },
          20, 1},
         {"a hot cell beside grooves",

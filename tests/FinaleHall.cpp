@@ -32,7 +32,7 @@ FinaleHall::FinaleHall(Locks locks) : root(SceneObject::Create("Vault"))
     mission->Init(core, exit, {}, 0, 60, "FUSION VAULT");
 }
 
-/// Walls as deep as the vault's, a ceiling with the bore, and girders that come down whole.
+/// Walls as deep as the vault's, a ceiling with the bore, and girders that come down in one piece.
 void FinaleHall::BuildRoom()
 {
     constexpr float Deep = 4, Top = 165; // half a wall; the ceiling's underside

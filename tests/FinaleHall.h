@@ -8,13 +8,13 @@ class ExitPortal;
 class MissionController;
 } // namespace Korvane::Gameplay
 
-/// The vault's own spire in a smaller room, made of the same kind of pieces: for tests, benchmarks and pictures of how it ends.
+/// The vault's own spire in a smaller room, built of the same pieces: for tests, benchmarks and pictures of its end.
 class FinaleHall {
 public:
     static constexpr float Radius = 44, Floor = -5; ///< of the air, in metres; the floor's height
     static constexpr Engine::Vec3 Core{0, 94, 0};
 
-    enum class Locks { Open, Closed }; ///< on the clamps
+    enum class Locks { Open, Closed }; ///< of the clamps
     explicit FinaleHall(Locks locks = Locks::Open);
     /// Shoots one clamp through.
     void Cut(int clamp);

@@ -12,7 +12,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// Where software OpenGL keeps what it compiles: an empty folder, as on a machine that never saw the game.
+/// An empty cache folder for the OpenGL driver, as on a machine on which the game never ran.
 struct NewMachine {
     const fs::path folder = fs::temp_directory_path() / fmt::format("korvane-first-start-{}", getpid());
     const fs::path cache = folder / "mesa_shader_cache", list = cache / "korvane";
@@ -28,7 +28,7 @@ struct NewMachine {
         fs::remove_all(folder);
     }
 
-    /// Programs compiled after the game had finished compiling ahead. The driver writes its files a little later.
+    /// Counts the programs compiled after the game had finished compiling ahead. The driver writes its files a little later.
     int Late() const
     {
         const auto finished = fs::last_write_time(list) + std::chrono::seconds(1);
@@ -44,7 +44,7 @@ struct NewMachine {
 TEST(FirstStart, CompilesWhatAFlightNeedsBeforeItBegins)
 {
     const NewMachine machine;
-    // In a scene of 320 × 192 pixels, as of 1280 × 720, the driver would like to compile all programs of cells once more.
+    // At another size of the scene, 320 × 192 instead of 1280 × 720, the driver would compile all programs of cells once more.
     const std::string fly =
         fmt::format("'{}' -scene CampaignFloatingCity -frametimes -seconds 3 -size 640x384 -scale 0.5 >'{}' 2>&1",
                     (fs::path(Resources::Root()).parent_path() / "korvane").string(), (machine.folder / "log").string());
@@ -92,7 +92,7 @@ TEST(FirstStart, LeavesThePictureAsItIsAndCanBeBrokenOff)
         return shown.pixels;
     };
     const auto usual = picture(false, false);
-    picture(true, true); // someone quits at once
+    picture(true, true); // the player quits at once
     EXPECT_EQ(fs::file_size(machine.list), 0) << "remembers what wasn't compiled";
     EXPECT_EQ(picture(true, false), usual);
     EXPECT_GT(fs::file_size(machine.list), 0);

@@ -90,7 +90,7 @@ TEST_F(Flight, EachControlTurnsItsOwnWay)
         const char* what;
         Key key;
         Vec2 mouse;
-        Vec3 axis, goes; ///< where an axis of the craft goes
+        Vec3 axis, goes; ///< the direction in which an axis of the craft points
     } cases[] = {
         {"yaw right", Key::Numpad6, {}, Forward, Right},
         {"yaw left", Key::Numpad4, {}, Forward, Left},
@@ -110,7 +110,7 @@ TEST_F(Flight, EachControlTurnsItsOwnWay)
     }
 }
 
-/// Fixed steps come more or less often than frames; the pilot must not notice.
+/// Fixed steps come more or less often than frames; the flight must not depend on that.
 TEST(FlightAtAnyFrameRate, TheViewFollowsTheMouseInEveryFrameAndFliesOnEvenly)
 {
     for (const float rate : {25.0f, 60.0f, 64.0f, 144.0f}) {
@@ -248,7 +248,7 @@ TEST_F(Flight, NoThrustGetsThroughAWall)
     }
 }
 
-/// A knock of the hull reaches the eye softened, within the hull, and wears off; thrust reaches it at once.
+/// A knock of the hull reaches the eye softened, stays within the hull, and wears off; thrust reaches it at once.
 TEST_F(Flight, TheEyeIsSparedTheHullsKnocks)
 {
     MakeCells(SceneObject::Create("Wall"), {64, 64, 4}, 0.25f, [](Int3) { return true; }).Pose().SetPosition({-8, -8, 12});

@@ -87,7 +87,7 @@ TEST(FloatingCityBlueprint, IsReadPackedAndUnpacked)
         ASSERT_EQ(read.tier2Islands.size(), 2u);
         EXPECT_EQ(read.tier2Islands[1].vertOffset, 4);
         EXPECT_EQ(read.tier2Islands[1].triOffset, 6);
-        EXPECT_EQ(read.vertices[0].normal, Up); // it had none
+        EXPECT_EQ(read.vertices[0].normal, Up); // the file gave none
         EXPECT_NEAR(read.vertices[2].normal.x, std::sqrt(0.5f), 1e-5f);
         EXPECT_EQ(read.vertices[0].uv, Vec2(-1, 0.5f));
         ASSERT_EQ(read.suspendedPanes.size(), 1u);
@@ -108,7 +108,7 @@ TEST(FloatingCityBlueprint, TellsWhatIsWrongWithIt)
     EXPECT_EQ(FloatingCityBlueprint::Parse(Small(3)).tier2Islands.size(), 1u) << "an index beyond its vertices";
 }
 
-/// Whatever the file says, what is read from it points only at what was read.
+/// Whatever the file says, indices read from it stay within the data read.
 TEST(FloatingCityBlueprint, SurvivesAnyDamage)
 {
     const Bytes whole = Small(), packed = Pack(whole, static_cast<int32_t>(whole.size()));

@@ -10,10 +10,10 @@ using Korvane::Gameplay::FusionCoreSever;
 
 namespace {
 
-/// A spire as it hangs in its vault: from its top row of cells.
+/// A spire in its vault's position: counted from its top row of cells.
 class FusionSpireModel : public testing::TestWithParam<const char*> {
 protected:
-    /// How many cells of the core hang from the roof by cells that may carry it.
+    /// The number of core cells that hang from the roof by cells that may carry weight.
     template <class Carries> int64_t CoreHeldBy(Carries&& carries) const
     {
         const std::vector<bool> held = JoinedCells(stamp, IsTop, carries);
@@ -22,7 +22,7 @@ protected:
             cells += held[i] && stamp.voxels[i] == static_cast<uint8_t>(VoxelType::DataCore);
         return cells;
     }
-    /// In what a pilot can cut of a clamp; `but` names one to pass over.
+    /// Whether a pilot can cut that cell of a clamp; `but` names a clamp to leave out.
     bool InClamp(Int3 cell, int but = -1) const
     {
         const Vec3 at = stamp.origin + (Vec3(cell) + 0.5f) * stamp.voxelSize;
@@ -55,7 +55,7 @@ TEST_P(FusionSpireModel, HangsByFourClampsEachOfWhichCarriesTheCore)
     EXPECT_EQ(CoreHeldBy([&](Int3 cell) { return !InClamp(cell); }), 0) << "something else carries it";
     EXPECT_GT(solid - std::ranges::count(above, true), 50'000) << "what falls is most of it";
 
-    // What a level with locks protects is enough to hold the core.
+    // The cells that locks protect are enough to hold the core.
     for (int clamp = 0; clamp < 4; ++clamp)
         EXPECT_EQ(CoreHeldBy([&](Int3 cell) {
                       const VoxelType type = stamp.At(cell);

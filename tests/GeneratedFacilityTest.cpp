@@ -73,7 +73,7 @@ TEST(GeneratedFacility, HasAllThatItsMissionNeeds)
     for (const Vec3 drone : layout.drones)
         EXPECT_FALSE(shell.ContainsSolidAtWorld(drone)) << drone.x << ' ' << drone.y << ' ' << drone.z;
 
-    FindFirst<Sandbox::SectorManager>()->WakeAllNow(); // their furniture comes with that
+    FindFirst<Sandbox::SectorManager>()->WakeAllNow(); // sectors get their furniture when they wake
     for (const auto* cache : level.AllInChildren<ShieldSpark>(true)) {
         const Vec3 at = cache->Pose().Position();
         EXPECT_FALSE(VoxelWorld::IsSolidStructureAt(at, 0.3f)) << "hidden: " << at.x << ' ' << at.y << ' ' << at.z;
@@ -114,7 +114,7 @@ TEST(GeneratedFacility, IsOpenFromTheGateToKeycardsAndExit)
         }
 }
 
-/// With all keycards, which it doesn't stop to fetch; answers with how far it came, and what it died of.
+/// With all keycards, which it doesn't stop to fetch. Returns how far it came and the cause of each loss.
 static ::testing::AssertionResult FliesToTheCore(int planet, int sector = 1, bool mortal = false)
 {
     int kills = 0;
@@ -130,7 +130,7 @@ static ::testing::AssertionResult FliesToTheCore(int planet, int sector = 1, boo
 
     const std::vector<ScriptedPilot::Stop> way = WayToCore();
     ScriptedPilot pilot(play, *FindFirst<Flight::ShipFlightController>());
-    PlayerVitals::Invincible = !mortal; // else it flies straight on, whoever shoots at it
+    PlayerVitals::Invincible = !mortal; // otherwise it flies straight on, even under fire
     bool there = true, shot = false;
     for (int tries = mortal ? 5 : 1; there && !shot && tries > 0; --tries) {
         there = pilot.Fly(way, 5, 1500);
@@ -147,7 +147,7 @@ static ::testing::AssertionResult FliesToTheCore(int planet, int sector = 1, boo
 
 TEST(GeneratedFacility, CanBeFlownFromTheGateToItsCore) { EXPECT_TRUE(FliesToTheCore(7)); }
 
-/// `tools/testflight` runs it, for who wants to know what ends flights there.
+/// `tools/testflight` runs it, to find the causes of losses there.
 TEST(GeneratedFacility, DISABLED_TestFlight)
 {
     const char *planet = std::getenv("KORVANE_PLANET"), *sector = std::getenv("KORVANE_SECTOR");
@@ -177,7 +177,7 @@ TEST(Arrival, IsAtTheEntranceWhereAnEnemyWatchesTheCheckpoint)
     run.StartPlanet(7);
     const auto pilot = [] { return FindFirst<PlayerVitals>()->Pose().Position(); };
     for (const std::string level : {"CampaignGauntlet", "CampaignFusionCore"}) {
-        run.pendingSpawnId = "from_gauntlet_top"; // none in the gauntlet itself
+        run.pendingSpawnId = "from_gauntlet_top"; // the gauntlet itself has no gate
         Scenes::Load(level);
         play.Frames(3);
         const Vec3 entrance = pilot(), calm = entrance + Vec3{1, 0, 1},
@@ -214,7 +214,7 @@ TEST(Gauntlet, RunsNorthThroughFourOrFiveLegs)
     }
 }
 
-/// From the first shot at it until a craft fits through, so that nobody is sent on too early.
+/// From the first shot at a door until a craft fits through: the marker must not lead on too early.
 TEST(Gauntlet, TheMarkerNamesTheBulkheadThatClosesTheWay)
 {
     constexpr float FirstHole = 0.9f, Widest = 3, Craft = 0.6f;

@@ -33,7 +33,7 @@ std::string Name(const GenLevel& level)
 
 enum class Ducts { Sealed, Broken };
 
-/// Which rooms a pilot gets to who holds the first `cards` keycards.
+/// The rooms that a pilot with the first `cards` keycards can reach.
 std::vector<bool> Reached(const GenLevel& level, int cards, Ducts ducts)
 {
     std::vector<bool> reached(level.rooms.size());
@@ -47,7 +47,7 @@ std::vector<bool> Reached(const GenLevel& level, int cards, Ducts ducts)
     return reached;
 }
 
-/// What tells one ground plan from another.
+/// A text that differs between any two ground plans.
 uint32_t GroundPlan(const GenLevel& level)
 {
     uint32_t hash = 0;
@@ -127,7 +127,7 @@ TEST(GeneratedLayout, ASeedAlwaysGivesTheSameLevelAndNoOtherDoes)
         plans.insert(GroundPlan(level));
     EXPECT_EQ(plans.size(), Levels().size());
     EXPECT_EQ(GroundPlan(GeneratedLayout::Generate(Levels()[7].seed, Levels()[7].sector)), GroundPlan(Levels()[7]));
-    // Pilots in a match and saved runs count on it: a change here gives them all other levels.
+    // Matches and saved runs depend on these levels: a change here gives every pilot other ones.
     EXPECT_EQ(GroundPlan(GeneratedLayout::Generate(20261214, 1)), 2295067061u);
 }
 

@@ -13,7 +13,7 @@ using namespace Engine;
 
 namespace {
 
-/// What drawing leaves, without a window.
+/// The meshes that drawing leaves, without a window.
 template <class F> const GuiDrawList& Drawn(F&& draw)
 {
     GuiPass::Begin();
@@ -76,11 +76,11 @@ TEST(GuiText, BreaksBetweenWordsAndCutsWhatIsTooLong)
         {"drone drone", 2 * word + space, 1},
         {"drone drone", 2 * word + space - 1, 2},
         {"drone drone   ", 2 * word + space, 1}, // spaces at the end may stick out
-        {"drone     drone", word, 2},            // and none begin a carried line
+        {"drone     drone", word, 2},            // a wrapped line never begins with any
         {"drone\n\ndrone", 1000, 3},
         {"dronedrone", word, 2},
         {"drone dronedrone", word, 3},
-        {"wide", 1, 4}, // never less than a letter a line
+        {"wide", 1, 4}, // at least one letter a line
         {"drone drone", 0, 1},
     };
     for (const auto& [text, width, lines] : cases)
@@ -154,7 +154,7 @@ TEST(Gui, GrowsWithTheWindow)
         EXPECT_FLOAT_EQ(box.height, 40 * scale);
         const TextStyle style{.size = 14, .wrap = true};
         const Vec2 measured = Gui::Measure("SHIELD", style);
-        EXPECT_NEAR(measured.x, 50, 8); // of the same share, but for whole pixels
+        EXPECT_NEAR(measured.x, 50, 8); // the same share, but for whole pixels
         const Rect text = Around(Drawn([&] { Gui::Label({0, 0, measured.x, measured.y}, "SHIELD", style); }));
         EXPECT_LE(text.height, measured.y * scale) << "it needed a second line";
     }
@@ -203,7 +203,7 @@ TEST(GlyphAtlas, KeepsItsTexelsWhileItGrowsAndStartsAnewWhenFull)
         for (size_t j = 0; j < i; ++j)
             ASSERT_TRUE(std::abs(places[i].x - places[j].x) > 200 || std::abs(places[i].y - places[j].y) > 200);
 
-    // Text at ever new sizes never runs out of room for longer than a frame.
+    // Text at ever new sizes fills the atlas, which must be empty again a frame later.
     const uint32_t before = Glyphs::Version();
     for (int size = 40; size < 400; size += 3)
         Drawn([&] { Gui::Label({}, "The quick brown fox jumps over the lazy dog", {.size = size}); });

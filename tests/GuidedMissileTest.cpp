@@ -81,7 +81,7 @@ TEST_F(GuidedMissile, ShowsItsNoseAndFollowsTheMouse)
     play.Frame();
     EXPECT_GT(view.Pose().Forward().y, 0.02f) << "mouse away from the hand raises the nose";
     const float before = view.Pose().Forward().y;
-    Controls::Pad::TouchLookDegrees = {0, 3}; // a thumb does so as well
+    Controls::Pad::TouchLookDegrees = {0, 3}; // a thumb can turn it as well
     play.Frame();
     Controls::Pad::TouchLookDegrees = Vec2{0};
     EXPECT_GT(view.Pose().Forward().y, before + 0.04f);
@@ -153,7 +153,7 @@ TEST_F(GuidedMissile, BelievesNoBrokenCorrectionOfAPeer)
     EXPECT_EQ(missile.Pose().Position(), at);
     EXPECT_EQ(missile.Direction(), way);
 
-    missile.DetonateAt({None, None, None}, Up, Forward); // over there it is gone: here it ends where it is
+    missile.DetonateAt({None, None, None}, Up, Forward); // the partner's missile is gone there, so it ends at its place here
     EXPECT_FALSE(missile.Active());
     EXPECT_EQ(missile.Pose().Position(), at);
 }

@@ -47,7 +47,7 @@ TEST(HallCore, BlowsAfterEnoughHitsAndLetsItsDrumBeShotApart)
     HallCore& core = *built.core;
 
     const Vec3 side = Right * HallMeasures(hall).drum, drum = hall.Center() + side, wall{44, 12, 22};
-    constexpr int Lamps = 200; // they break in sealed walls, too
+    constexpr int Lamps = 200; // lamps in sealed walls break, too
     EXPECT_LT(shell.CarveSphere(drum, 3, {}), Lamps);
     auto& other = SceneObject::Create("Prop").Add<Voxels::VoxelWorld>();
     other.Init({4, 4, 4}, Voxels::Connectivity::None);

@@ -36,7 +36,7 @@ struct Hazard : testing::Test {
 
     Hazard()
     {
-        pilot.maxShield = pilot.Shield = 0; // all harm shows in the hull
+        pilot.maxShield = pilot.Shield = 0; // without a shield, all damage shows in the hull
         pilot.regenRate = 0;
         PilotAt({0, 100, 0});
     }
@@ -225,7 +225,7 @@ TEST_F(Hazard, EnemiesFindWhatIsLiveBesideThePilot)
     EXPECT_FALSE(PowerTargets::Find({0, 0, -4.9f}));
 }
 
-TEST_F(Hazard, EnemiesShootAtConduitsOnlyBesidePilotsWhoLinger)
+TEST_F(Hazard, EnemiesShootAtConduitsOnlyBesideLingeringPilots)
 {
     Block({-1, -1, 0}, {8, 8, 4}, VoxelType::Conduit);
     const auto isTargetAfter = [&](float seconds) {
@@ -241,9 +241,9 @@ TEST_F(Hazard, EnemiesShootAtConduitsOnlyBesidePilotsWhoLinger)
     EXPECT_FALSE(isTargetAfter(0.1f));
 }
 
-TEST_F(Hazard, AnEnemyBoltIntoAConduitKillsThePilotWhoLingersBesideIt)
+TEST_F(Hazard, AnEnemyBoltIntoAConduitKillsALingeringPilotBesideIt)
 {
-    for (const float y : {-1.0f, 29.0f, 59.0f}) // apart: a cut takes the power from all around
+    for (const float y : {-1.0f, 29.0f, 59.0f}) // far apart, since a cut takes the power from everything around it
         Block({-1, y, 5}, {8, 8, 4}, VoxelType::Conduit);
     const auto kills = [&](Vec3 at, float lingers) {
         PilotAt(at);
@@ -335,7 +335,7 @@ TEST_F(Beacon, WakesWhenThePilotLingersAndNeverSendsTooMany)
     EXPECT_EQ(drones.size(), 5) << "nor in all";
 }
 
-TEST_F(Beacon, WhoFellDoesNotComeOutAgainInThePilotsNextLife)
+TEST_F(Beacon, DeadDronesDoNotComeOutAgainInThePilotsNextLife)
 {
     for (const bool nextLife : {false, true}) {
         auto& beacon = Build();
@@ -423,7 +423,7 @@ TEST_F(Beacon, FallsSilentWithTheReactorWhereverThatIs)
 
 // ---- Beams and pistons ----------------------------------------------------------------------------------------------
 
-TEST_F(Hazard, ABeamBurnsWhoCrossesItUntilItsTurretIsShot)
+TEST_F(Hazard, ABeamBurnsPilotsUntilItsTurretIsShot)
 {
     Block({-10, -9, -10}, {80, 4, 80});
     auto& beam = SweepingHazardBeam::Create(level, Zero, Down, Forward, 0, 1.6f, 0);

@@ -9,7 +9,7 @@
 
 using namespace Engine;
 
-/// A pilot who presses everything at random, for a minute of game time.
+/// A pilot who presses random keys for a minute of game time.
 TEST(HecticPlay, LeavesNoErrorAndNoCraftInsideTheRock)
 {
     constexpr Key Keys[] = {Key::W,      Key::A,      Key::S,       Key::D,       Key::Q,       Key::E,         Key::Z,

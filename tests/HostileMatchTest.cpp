@@ -11,8 +11,9 @@
 
 #include <random>
 
-// What strangers send. Each run damages 20,000 messages for a host and as many for a guest, others with each seed: a million is
-//   --gtest_filter='HostileMatch.*' --gtest_shuffle --gtest_repeat=25
+// Messages from strangers. Each run damages 20,000 messages for a host and as many for a guest, others with each seed. A million
+// are
+// --gtest_filter='HostileMatch.*' --gtest_shuffle --gtest_repeat=25
 // in a build with -fsanitize=address,undefined.
 namespace Korvane::Net {
 namespace {
@@ -23,7 +24,7 @@ struct HostileMatch : Match {
     static constexpr int Throws = 20000;
     std::vector<Message> recorded;
 
-    /// In a match in which everything happens once.
+    /// In a match in which each kind of event happens once.
     void Record();
     void Throw(uint64_t sender, const std::function<bool(const Message&)>& isWanted);
     void ExpectSaneLevel() const
@@ -94,7 +95,7 @@ void HostileMatch::Throw(uint64_t sender, const std::function<bool(const Message
 {
     constexpr float Poison[]{NAN, INFINITY, -INFINITY, 1e30f, -1e5f, 1e-40f, 0};
     std::mt19937 dice(static_cast<unsigned>(testing::UnitTest::GetInstance()->random_seed()));
-    std::vector<std::vector<const Message*>> kinds(static_cast<size_t>(Msg::Count)); // each comes as often as the others
+    std::vector<std::vector<const Message*>> kinds(static_cast<size_t>(Msg::Count)); // each kind comes as often as the others
     for (const Message& one : recorded)
         kinds.at(std::to_integer<size_t>(one[0])).push_back(&one);
     for (int i = 0; i < Throws; ++i) {
@@ -126,7 +127,7 @@ TEST_F(HostileMatch, AGuestHarmsNoMachineAndSpeaksForNobodyElse)
                 &enemy = *game->Find(static_cast<uint8_t>(hostile.slot));
     const PilotSnapshot here{.seq = 1, .position = game->SpawnPoints().at(1)}, forged{.seq = 2, .position = Vec3{40, 2, 1}};
     game->Session.Received(honest.client, Pack(here, honest.slot).Bytes());
-    game->Session.Received(enemy.client, Pack(forged, honest.slot).Bytes()); // in another's name
+    game->Session.Received(enemy.client, Pack(forged, honest.slot).Bytes()); // in another pilot's name
     play.Frames(20);
     ASSERT_TRUE(honest.avatar && enemy.avatar);
     EXPECT_LT(glm::distance(honest.avatar->Pose().Position(), here.position), 0.5f);
@@ -134,7 +135,7 @@ TEST_F(HostileMatch, AGuestHarmsNoMachineAndSpeaksForNobodyElse)
 
     Throw(enemy.client, [thrown = 0](const Message& bytes) mutable {
         return bytes.empty() || bytes[0] != static_cast<std::byte>(Msg::EnemyDead) ||
-               ++thrown % 100 == 0; // or none would be left
+               ++thrown % 100 == 0; // rarely, or nobody would be left
     });
     ExpectSaneLevel();
     for (int shot = 0; shot < 3000; ++shot)
@@ -182,7 +183,8 @@ TEST_F(HostileMatch, AHostHarmsNoGuest)
         ASSERT_TRUE(game->Built);
     };
     launch();
-    Throw(Transport::Host, [](const Message& bytes) { // but what he may do: throw the guest out, and begin another match
+    Throw(Transport::Host, [](const Message& bytes) { // except messages by which a host may end the match: throwing the guest
+                                                      // out, and beginning another one
         return bytes.empty() ||
                (bytes[0] != static_cast<std::byte>(Msg::Refused) && bytes[0] != static_cast<std::byte>(Msg::Launch));
     });

@@ -56,7 +56,7 @@ protected:
 TEST_F(Hub, ShowsWhatTheRunHasDone)
 {
     run.StartPlanet(0);
-    run.runSeed = 7; // nobody waits at that facility's gate
+    run.runSeed = 7; // no enemy waits at that facility's gate
     run.dronesLost = 20;
     run.highestUnlockedSector = 2;
     run.completedSectors.insert(1);
@@ -88,7 +88,7 @@ TEST_F(Hub, AFreedPlanetOpensTheWayToTheNext)
     EXPECT_EQ(Labels(ScanKind::Vault).count("SECTOR 03 · PERMAFROST CORE (SEALED)"), 1u);
 }
 
-TEST_F(Hub, WhoeverHasFreedAllPlanetsIsToldSoForGood)
+TEST_F(Hub, APilotWithAllPlanetsFreedIsToldSoForGood)
 {
     run.StartPlanet(0, 3);
     for (const int sector : {1, 2, 3}) {
@@ -107,7 +107,7 @@ TEST_F(Hub, WhoeverHasFreedAllPlanetsIsToldSoForGood)
 TEST_F(Hub, AGateLeadsIntoItsSectorAndBackAndTheNextDroneWaitsInTheNextPlace)
 {
     run.StartPlanet(0);
-    run.runSeed = 7; // nobody waits at that facility's gate
+    run.runSeed = 7; // no enemy waits at that facility's gate
     run.dronesLost = 20;
     run.highestUnlockedSector = 2;
     Enter();
@@ -131,7 +131,7 @@ TEST_F(Hub, AGateLeadsIntoItsSectorAndBackAndTheNextDroneWaitsInTheNextPlace)
     EXPECT_LT(glm::distance(Pilot()->Pose().Position(), Monuments::Dropship::SlotAt(21, true).position), 0.1f);
 }
 
-TEST_F(Hub, EachBunkerTakesInWhoeverFliesThroughItsDoorwayAndNobodyBesideIt)
+TEST_F(Hub, EachBunkerTakesInPilotsThroughItsDoorwayAndNobodyBesideIt)
 {
     constexpr float Gate = 73.8f; // metres from the crater's middle
     run.StartPlanet(0);
@@ -147,7 +147,7 @@ TEST_F(Hub, EachBunkerTakesInWhoeverFliesThroughItsDoorwayAndNobodyBesideIt)
             for (const float y : {-3.3f, -2.5f, 0.0f, 2.5f, 3.3f, 6.5f}) {
                 taken = 0;
                 Pilot()->Get<Flight::ShipFlightController>()->ResetPose(ahead * Vec3{x, 5 + y, 66}, ahead);
-                Vec3 at{0}; // seen from the doorway's middle
+                Vec3 at{0}; // measured from the doorway's middle
                 Input::Press(Key::W, true);
                 for (int frame = 0; frame < 90 && at.z < 1; ++frame) {
                     play.Frame();

@@ -16,7 +16,7 @@ void Tell(Uint32 type, SDL_Scancode key)
     SDL_PushEvent(&event);
 }
 
-/// Counts what `Update` and fixed steps see of the space bar.
+/// Counts the presses of the space bar that `Update` and fixed steps see.
 class Listener : public Component {
 public:
     int pressed = 0, released = 0, heldFrames = 0, heldSteps = 0;
@@ -140,7 +140,7 @@ TEST(Input, ATapOfAFingerBeginsAndEndsInFramesOfItsOwn)
     play.Frame();
     ASSERT_EQ(Input::Touches().size(), 1u);
     EXPECT_EQ(Input::Touches()[0].phase, Began);
-    Input::FeedTouch({.id = 1, .position = {9, 9}, .phase = Began}); // the system gives the number away again
+    Input::FeedTouch({.id = 1, .position = {9, 9}, .phase = Began}); // the system uses the finger's number again
     play.Frame();
     ASSERT_EQ(Input::Touches().size(), 2u);
     EXPECT_EQ(Input::Touches()[0].phase, Ended);
@@ -153,10 +153,10 @@ TEST(Input, ATapOfAFingerBeginsAndEndsInFramesOfItsOwn)
     EXPECT_EQ(Input::Touches()[0].phase, Stayed);
 }
 
-/// A pad that SDL takes for a real one.
+/// A virtual game controller for SDL.
 class PadInput : public testing::Test {
 protected:
-    static void SetUpTestSuite() // not for each test: the game lets go of its pads only after `TearDown`
+    static void SetUpTestSuite() // once for all tests: the game lets go of its pads only after `TearDown`
     {
         SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
         ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER), 0) << SDL_GetError();

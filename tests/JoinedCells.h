@@ -2,7 +2,8 @@
 #include "game/voxels/VoxelStamp.h"
 #include "game/voxels/VoxelWorld.h"
 
-/// Which cells of a model a chain of shared faces joins to those where it begins. By index, as the model has them.
+/// Finds the cells of a model that are joined to the first ones by a chain of shared faces. Cells are indices into the model's
+/// grid.
 template <class Begins, class Carries>
 std::vector<bool> JoinedCells(const Korvane::Voxels::VoxelStamp& stamp, Begins&& begins, Carries&& carries)
 {

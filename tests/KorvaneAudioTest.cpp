@@ -131,13 +131,13 @@ TEST(KorvaneAudio, ASoundOfARepeatedEventIsHeardOnce)
     game.play.Seconds(1.4f);
     KorvaneAudio::Play2D(SoundId::EnemyAlert);
     EXPECT_TRUE(game.Sounding().empty());
-    Engine::Time::SetScale(0); // a pause doesn't hold it up
+    Engine::Time::SetScale(0); // a pause must not hold it up
     game.play.Seconds(0.2f);
     KorvaneAudio::Play2D(SoundId::EnemyAlert);
     EXPECT_EQ(game.Sounding().size(), 1u);
 
     KorvaneAudio::PlayAt(SoundId::Collapse, Zero);
-    KorvaneAudio::PlayAt(SoundId::Collapse, Zero); // nor does its layer repeat
+    KorvaneAudio::PlayAt(SoundId::Collapse, Zero); // its layer doesn't repeat either
     EXPECT_EQ(game.Sounding().size(), 3u);
 }
 
@@ -157,7 +157,7 @@ TEST(KorvaneAudio, WhatIsLouderThanFullIsHeardFromFurtherAway)
         KorvaneAudio::StopAll();
         game.play.Seconds(0.25f);
     }
-    KorvaneAudio::PlayAt(SoundId::LockTone, {3, 0, 0}); // it has no place
+    KorvaneAudio::PlayAt(SoundId::LockTone, {3, 0, 0}); // this sound has no place in the world
     EXPECT_FALSE(game.Sounding().front()->inRoom);
     KorvaneAudio::StopAll();
     KorvaneAudio::Play2D(SoundId::HiveSquelch, -1);
@@ -210,7 +210,8 @@ TEST(SoundBank, RefusesWhateverIsBroken)
 
     for (size_t length = 0; length < whole.size(); ++length)
         EXPECT_THROW(SoundBank(std::vector(whole.begin(), whole.begin() + static_cast<long>(length))), std::exception) << length;
-    for (const size_t place : {0, 4, 8, 12, 19, 23}) { // mark, version, entries, sound, number of clips, number of samples
+    for (const size_t place :
+         {0, 4, 8, 12, 19, 23}) { // the file's fields: mark, version, entries, sound, number of clips, number of samples
         std::vector<std::byte> broken = whole;
         broken[place] = std::byte{0x7F};
         EXPECT_THROW(SoundBank{broken}, std::exception) << place;

@@ -180,7 +180,7 @@ TEST(LaserWeapon, TheCutterDigsDeeperTheLongerItIsHeldAsFarAsItReaches)
     }
 }
 
-/// Where one digs, shots burst on the wall before one's nose all the time.
+/// A pilot who digs has shots burst on the wall right before the craft all the time.
 TEST(LaserWeapon, ItsLightsDoNotBleachAWallRightAhead)
 {
     for (const Key weapon : {Key::Digit1, Key::Digit2}) {
@@ -290,7 +290,7 @@ TEST(LaserWeapon, NothingIsLeftOfAShotThatKillsItsPilot)
 
 namespace {
 
-/// Another pilot's craft of a match, as the match would show it here.
+/// The craft of another pilot in a match, as this game shows it.
 struct OtherCraft : Gameplay::PilotTarget {
     std::vector<std::pair<Gameplay::HitKind, float>> hits;
     void TakeHit(Gameplay::HitKind kind, float harm, Vec3) override { hits.emplace_back(kind, harm); }
@@ -298,7 +298,7 @@ struct OtherCraft : Gameplay::PilotTarget {
 
 } // namespace
 
-TEST(LaserWeapon, AMatchHearsEveryShotAndWhomItHits)
+TEST(LaserWeapon, AMatchHearsOfEveryShotAndItsTarget)
 {
     using Gameplay::HitKind;
     Pilot pilot;

@@ -17,7 +17,7 @@ namespace {
 
 using Level = std::map<std::string, std::vector<uint8_t>>;
 
-/// A level with all that can hold a world up, entered and left again and again.
+/// A level with everything that can slow a world down, entered and left again and again.
 class Scars : public testing::Test {
 protected:
     int Enter(const std::string& name)

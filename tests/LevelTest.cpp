@@ -43,7 +43,7 @@ using MissionPhase = MissionController::Phase;
 
 namespace {
 
-/// The game with one of its levels entered.
+/// The game, in one of its levels.
 class Level {
 public:
     explicit Level(const char* scene) { Enter(scene); }
@@ -94,7 +94,7 @@ size_t CountObjects()
 
 } // namespace
 
-/// What all levels share, in numbers. Whatever a level changes of it must be as before once it is gone.
+/// The settings shared by all levels, in numbers. Each level must restore them when it ends.
 static std::map<std::string, double> SharedByLevels()
 {
     using namespace Korvane;
@@ -145,7 +145,7 @@ static std::map<std::string, double> SharedByLevels()
     return found;
 }
 
-/// Each level is entered, loses its core and is left for the range, which must be as on a fresh start.
+/// Each level is entered, loses its core and is left for the range, which must look as on a fresh start.
 TEST(Level, EveryOneStartsInOpenAirAndLeavesNothingBehind)
 {
     constexpr const char* Range = "BlastSandbox";
@@ -248,8 +248,8 @@ TEST(Level, ALostPilotComesBackAtTheCheckpointInAFreshDrone)
     const Vec3 saved = CampaignRunState::Instance()->checkpointPos;
     level.Kill();
     EXPECT_FALSE(Korvane::Focus::endScreenReady);
-    level.Press(Key::F5); // a quick save that came too late
-    level.PressA();       // too early
+    level.Press(Key::F5); // a quick save during the countdown is too late
+    level.PressA();       // the button doesn't count yet
     EXPECT_TRUE(level.Pilot().Dead());
     level.play.Seconds(1);
     EXPECT_TRUE(Korvane::Focus::endScreenReady);
@@ -314,7 +314,7 @@ TEST(Level, ShiftEndsACampaignOnlyWhenAskedTwice)
 
 TEST(Level, ASeedThatGivesNoLevelIsPassedOver)
 {
-    int broken = 1; // up to this seed
+    int broken = 1; // tries seeds up to this one
     const int id = SandboxBootstrap::Building.Add([&](SandboxBootstrap& boot) {
         if (Scenes::Active() == "CampaignHive" && boot.order.seed <= broken)
             throw std::runtime_error("no room for a room");
@@ -442,7 +442,7 @@ TEST_F(Mission, RunsFromTheReactorsEndThroughThePortal)
     EXPECT_EQ(lamp.ShownColor().b, 1);
     const float hull = level.Pilot().Hull;
     level.Pilot().TakeDamage(500, Zero);
-    EXPECT_EQ(level.Pilot().Hull, hull); // who got out is safe
+    EXPECT_EQ(level.Pilot().Hull, hull); // a pilot who got out is safe
 }
 
 TEST(ExitPortal, IsFlownThroughAtFullSpeedOnASlowMachineToo)

@@ -47,7 +47,7 @@ TEST(LightVolume, FollowsLampsAndWalls)
     EXPECT_EQ(rooms.LightAt(rooms.right), 0);
 
     rooms.world.CarveCapsule({6.5f, 4, 4}, {9.5f, 4, 4}, 1.5f, {});
-    VoxelLightVolume::InvalidateWorldRegion({NAN, 4, 4}, 1); // no place, and no harm to the others
+    VoxelLightVolume::InvalidateWorldRegion({NAN, 4, 4}, 1); // an invalid place is ignored, and the others still count
     rooms.play.Seconds(1);
     EXPECT_GT(rooms.LightAt(rooms.right), 0.01f) << "light comes through the hole";
 
@@ -72,7 +72,7 @@ TEST(LightVolume, WhatBurstsTakesItsLightAlongAsFarAsItShone)
     crystal.Fill([](ChunkCells& chunk) { chunk.Box(chunk.min, chunk.end, VoxelType::CrystalCyan); });
     crystal.Pose().SetPosition({19, 2, 19});
     VoxelLightVolume::BuildForRoot(root);
-    const auto along = [&] { // from beside it to the wall
+    const auto along = [&] { // the light on the line from the lamp to the wall
         float brightest = 0, farthest = 0;
         for (float metres = 2; metres < 17; ++metres)
             if (const float at = VoxelLightVolume::Active()->SampleWorldLight({20 + metres, 3, 20}).g; at > 0.01f) {
@@ -138,7 +138,7 @@ TEST(LightVolume, WhatIsRelitShowsInTheTexelsBeforeIt)
     };
     pack({Int3{0}, grid.dims});
     grid.lightA[grid.Idx(3, 2, 1)] = {0.2f, 1, 3};
-    pack({{2, 1, 0}, {3, 3, 2}}); // the cell and all that its light reaches
+    pack({{2, 1, 0}, {3, 3, 2}}); // the cell, and everything that its light reaches
     const auto part = grid.texels;
     EXPECT_NE(part[grid.Idx(1, 1, 1)][3], 0u);
     pack({Int3{0}, grid.dims});

@@ -34,7 +34,7 @@ struct Quarry {
     {
         EachCell(max - min, [&](Int3 c) { At(c + min) = solid(c + min); });
     }
-    /// The cells that `takes` names become a piece of their own.
+    /// Cuts out the cells for which `takes` answers true, as a piece of its own.
     template <class Takes> LooseBody& Cut(Int3 min, Int3 max, Takes&& takes)
     {
         std::vector<Int3> taken;
@@ -91,7 +91,7 @@ void CutTowers(Quarry& quarry, Random& random)
     }
 }
 
-/// Lumps of a wall's face, each still in the hole that it fits, with nothing below.
+/// Lumps of a wall's face, each still in its hole, with nothing below.
 void CutOutOfAWall(Quarry& quarry, Random&)
 {
     quarry.Fill(Int3{0}, {256, 4, 256}, [](Int3) { return true; });
@@ -309,7 +309,7 @@ TEST(LoosePiece, RidesOnAKinematicBodyAndSoDoesATurret)
     SceneObject& turret = SceneObject::Create("Turret", lift);
     turret.Pose().SetLocalPosition({1.5f, 0.5f, 1.5f});
     turret.Add<SphereCollider>().Set(Zero, 0.25f);
-    turret.Add<LooseBody>().SetKinematic(true); // made before what carries it
+    turret.Add<LooseBody>().SetKinematic(true); // created before its parent
     lift.Add<LooseBody>().SetKinematic(true);
 
     struct Motor : Component {

@@ -12,7 +12,7 @@ namespace Korvane::Net {
 
 inline const int Port = 20000 + 2 * (getpid() % 10000); // and the next one: tests run side by side
 
-/// Another machine, as far as the host can tell.
+/// Another machine, as the host sees it.
 struct Guest {
     NetSession session;
     int slot = -1;
@@ -40,7 +40,7 @@ struct Guest {
 struct Match : testing::Test {
     Play play;
     NetGame* game = nullptr;
-    NetSession host; ///< where the game is a guest
+    NetSession host; ///< the host's side, when the game is a guest
 
     Match()
     {
@@ -70,12 +70,12 @@ struct Match : testing::Test {
         game->Host(Port);
         ASSERT_TRUE(game->InRoom) << game->Session.Status();
     }
-    /// Of another host, who says nothing by himself.
+    /// A host that sends nothing by itself.
     void JoinRoom()
     {
         ASSERT_TRUE(host.HostDirect(Port + 1, true));
         uint64_t guest = 0;
-        host.Received.Add([&](uint64_t from, std::span<const std::byte>) { guest = from; }); // his greeting
+        host.Received.Add([&](uint64_t from, std::span<const std::byte>) { guest = from; }); // the game's greeting
         game->Join("127.0.0.1:" + std::to_string(Port + 1));
         ASSERT_TRUE(Until({}, [&] { return host.Poll(), guest != 0; }));
         Hear(Pack(Welcome{1}, 0));

@@ -5,7 +5,7 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
-// Pilots whose programs speak differently would fly through walls that others still see.
+// Two versions with different messages would let pilots fly through walls that their partners still see.
 namespace Korvane::Net {
 namespace {
 

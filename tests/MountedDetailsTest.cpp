@@ -11,7 +11,7 @@ using Monuments::FloatingCityBlueprint;
 
 namespace {
 
-/// A plate on a wall that was drawn at x = 0, which it covers toward +x.
+/// A plate that was drawn on a wall at x = 0 and stands out toward +x.
 void AddPlate(FloatingCityBlueprint& city, Vec2 at)
 {
     constexpr float Half = 1, Thick = 0.2f;
@@ -29,11 +29,11 @@ TEST(MountedDetails, SitOnWallsAndNowhereElse)
 {
     const Play play;
     SceneObject& city = SceneObject::Create("City");
-    constexpr float Surface = -0.3f; // cells made it thinner
+    constexpr float Surface = -0.3f; // the cells' surface lies deeper
     const auto addBlock = [&](Vec3 min, Vec3 max) { city.Add<BoxCollider>().Set((min + max) * 0.5f, max - min); };
     addBlock({-5, -10, 0}, {Surface, 10, 20});
     addBlock({-5, -10, -20}, {Surface, 10, -6}); // between them an opening
-    addBlock({-5, 4, 10}, {3, 10, 20});          // what stands before the wall
+    addBlock({-5, 4, 10}, {3, 10, 20});          // a block that stands before the wall
 
     FloatingCityBlueprint drawn;
     for (const Vec2 at : {Vec2{0, 5}, {0, -3}, {0, -0.5f}, {7, 15}})

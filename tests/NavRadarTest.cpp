@@ -18,10 +18,10 @@ using Explorer = HoloMapExplorer;
 
 namespace {
 
-/// What shines most on the line from the craft straight ahead.
+/// The brightest dot on the line from the craft straight ahead.
 struct Outline {
     float metres;
-    int green; ///< tells own level, above and below apart
+    int green; ///< its green differs between the own level, above and below
 };
 constexpr int Bright = 180;
 

@@ -48,7 +48,7 @@ struct Online : testing::Test {
         host.HostOnline(handle);
         return Until({&host}, [&] { return host.State() != LinkState::Busy; }) && host.State() == LinkState::Hosting;
     }
-    /// What a stranger sees.
+    /// The list of rooms, as a stranger sees it.
     std::vector<OpenRoom> Listed(const std::string& version = NetSession::Version())
     {
         return RoomServer(server, goOn).List(version);
@@ -77,7 +77,7 @@ TEST(NoRoomServer, NothingOnlineWorksAndSaysSo)
 
 TEST(GivenUp, AnAddressIsNotJoinedInsteadOfARoom)
 {
-    const int silent = socket(AF_INET, SOCK_STREAM, 0); // a room server that takes its time
+    const int silent = socket(AF_INET, SOCK_STREAM, 0); // a room server that never answers
     ASSERT_EQ(listen(silent, 1), 0);
     sockaddr_in place{};
     socklen_t size = sizeof place;
@@ -133,7 +133,7 @@ TEST_F(Online, WhatWasGivenUpLeavesNoRoomAndReplacesNone)
     NetSession host;
     host.HostOnline("FIRST");
     for (int i = 0; i < 5; ++i) {
-        std::this_thread::sleep_for(30ms * i); // in the middle of something else each time
+        std::this_thread::sleep_for(30ms * i); // each time in the middle of another request
         host.Poll();
         host.Leave("GONE");
         EXPECT_EQ(host.Status(), "GONE");
@@ -143,7 +143,7 @@ TEST_F(Online, WhatWasGivenUpLeavesNoRoomAndReplacesNone)
     EXPECT_TRUE(Comes([](const auto& rooms) { return rooms.size() == 1 && rooms[0].host == "NEXT"; }));
 }
 
-TEST_F(Online, AHostWhoCrashesLeavesNoRoom)
+TEST_F(Online, ACrashedHostLeavesNoRoom)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto openAndCrash = [] {
@@ -168,7 +168,7 @@ TEST_F(Online, OnlyOpenRoomsOfOneVersionAreListed)
     EXPECT_TRUE(Listed().empty());
 }
 
-TEST_F(Online, WhoDoesNotKnowTheSecretIsNotHeard)
+TEST_F(Online, AGuestWithAWrongCodeReachesNobody)
 {
     RoomServer line(server, goOn);
     const Relay::Pass pass = line.RelayPass();
@@ -210,7 +210,7 @@ TEST_F(Online, EveryFailureIsToldAndNothingHangs)
         return host.Status();
     };
     NetSession guest;
-    guest.JoinOnline("0123456789abcdef"); // closed since it was listed
+    guest.JoinOnline("0123456789abcdef"); // it was closed after the list was read
     EXPECT_TRUE(Until({&guest}, [&] { return guest.State() == LinkState::Offline; }));
     EXPECT_EQ(guest.Status(), "COULD NOT JOIN: THE ROOM HAS NO LINK");
     setenv("SSL_CERT_FILE", "/etc/ssl/certs/ca-certificates.crt", 1);

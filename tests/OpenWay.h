@@ -9,7 +9,8 @@
 #include <unordered_map>
 #include <vector>
 
-/// How a craft gets from one place to another through a level as it stands; nothing where it can't. It may pass where
+/// The way of a craft from one place to another through a level as it stands; empty when there is none. `shootable` says which
+/// obstacles the craft may shoot its way through.
 /// `shootable` says so: there it must shoot its way free.
 inline std::vector<Engine::Vec3> OpenWay(Engine::Vec3 from, Engine::Vec3 to,
                                          const std::function<bool(Engine::Vec3)>& shootable = {})
@@ -28,8 +29,8 @@ inline std::vector<Engine::Vec3> OpenWay(Engine::Vec3 from, Engine::Vec3 to,
     };
     std::unordered_map<uint64_t, Place> places;
     struct Entry {
-        int length; ///< at least, of a way that leads over it
-        int left;   ///< of that
+        int length; ///< the shortest possible length of a way over this place
+        int left;   ///< the shortest possible rest of that way
         Int3 at;
         bool operator<(const Entry& other) const { return std::tie(length, left) > std::tie(other.length, other.left); }
     };

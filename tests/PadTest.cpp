@@ -86,11 +86,11 @@ TEST(Pad, SticksAndButtonsFlyTheCraft)
     EXPECT_EQ(PadMap::Roll({.held = PadButton::X}), 1); // to the left
 }
 
-TEST(Pad, ShakesOnlyWhoHoldsIt)
+TEST(Pad, ShakesOnlyWhileInUse)
 {
     Play play;
     PadRumble::Set(1.1f);
-    EXPECT_EQ(PadRumble::Last, Vec2(0)); // the pilot is at the keyboard
+    EXPECT_EQ(PadRumble::Last, Vec2(0)); // the pilot uses the keyboard
     Input::FeedPad({.connected = true, .buttons = Bit(PadReading::A)});
     play.Frame();
     PadRumble::Set(1.1f);

@@ -22,7 +22,7 @@ bool Rough(Int3 c)
     return (c.y < height && !cave) || (c.x * 7 + c.y * 13 + c.z * 5) % 97 == 0;
 }
 
-/// The slow truth about cells, in their own space, by looking at every one of them.
+/// The slow but certain answer, by looking at every cell in the cells' own space.
 struct SlowCells {
     std::vector<Int3> solid;
     const SolidityGrid& grid;
@@ -34,7 +34,7 @@ struct SlowCells {
                 solid.push_back(cell);
         });
     }
-    /// Nearest front face that a ray goes through: the share of the motion, or 2.
+    /// The nearest front face on a ray, as a share of the motion; 2: none.
     double Ray(glm::dvec3 origin, glm::dvec3 motion) const
     {
         double first = 2;
@@ -62,7 +62,7 @@ struct SlowCells {
         }
         return std::sqrt(square);
     }
-    /// Walks as far as the nearest cell surely allows, again and again.
+    /// Steps as far as the nearest cell surely allows, again and again.
     double Sphere(glm::dvec3 centre, double radius, glm::dvec3 motion) const
     {
         const double length = glm::length(motion);
@@ -237,7 +237,7 @@ TEST(PhysicsQuery, AnswersManyThreadsAtOnce)
         alone[i] = ask(i);
     for (int round = 0; round < 20; ++round) {
         rock.Pose().SetPosition({0, 1, 0});
-        rock.Pose().SetPosition(Zero); // the first to ask has to look again
+        rock.Pose().SetPosition(Zero); // the first query must look again
         Jobs::For(Rays, 16, [&](int i) { together[i] = ask(i); });
         ASSERT_EQ(alone, together);
     }
@@ -260,7 +260,7 @@ TEST(PhysicsQuery, AnswersTheSameWhicheverLevelWasThereBefore)
         return distances;
     };
     const std::vector<float> first = ask();
-    EXPECT_EQ(ask(), first); // to the last bit: an enemy that flies by them soon flies elsewhere
+    EXPECT_EQ(ask(), first); // to the last bit: drones steer by these answers
 }
 
 TEST(PhysicsQuery, KnowsFrontsFromBacksAndAnswersNothingForNothing)

@@ -43,7 +43,7 @@ protected:
         Voxels::VoxelWorld::FragmentParent = root;
         play.Frame();
     }
-    /// The craft stands there, whatever its physics think.
+    /// Puts the craft there, whatever its physics say.
     void FlyTo(Vec3 place) { craft->Get<Flight::ShipFlightController>()->ResetPose(place, NoTurn); }
 
     Play play;
@@ -105,7 +105,7 @@ TEST_F(Pickups, LootIsLaidOutAgainUntilItIsTaken)
     auto first = laidOut();
     ASSERT_EQ(first.size(), 2u);
     const auto secret = first[0]->loot, armory = first[1]->loot;
-    EXPECT_EQ(armory.id, UpgradeId::Plasma) << "who lost it all gets plasma first";
+    EXPECT_EQ(armory.id, UpgradeId::Plasma) << "a pilot who lost all weapons gets plasma first";
     first[0]->Object().Parent()->DestroyNow();
 
     auto second = laidOut();
@@ -183,7 +183,7 @@ TEST_F(Pickups, AnyKeyOpensAnyClampAndIsNotFoundAgain)
     warden->Object().Destroy();
     play.Seconds(0.4f);
     EXPECT_TRUE(socket.TakesKey());
-    EXPECT_FALSE(run.anchorKeysHeld.empty()) << "who quits now doesn't have to fetch it again";
+    EXPECT_FALSE(run.anchorKeysHeld.empty()) << "a pilot who quits now doesn't have to fetch it again";
     EXPECT_EQ(FusionCoreGuide.next(Zero).label, "ATTACH ANCHOR KEY");
     play.Seconds(1.1f);
     EXPECT_TRUE(socket.Unlocked);

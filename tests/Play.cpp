@@ -24,7 +24,7 @@ Play::Play(bool draw, float seconds, int width, int height, float scale) : frame
     options.height = height;
     options.scale = scale;
     App::Start(options);
-    EffectRandom().Seed(1); // a fight goes the same way, whichever tests ran before
+    EffectRandom().Seed(1); // a fight must not depend on the tests before it
     Scenes::Around() = {};
 }
 

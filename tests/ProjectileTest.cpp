@@ -97,7 +97,7 @@ TEST_F(Projectiles, TwelveBoltsCarryALightAndHandItOn)
     for (int i = 0; i < BoltProjectile::MaxActiveLights + 1; ++i)
         bolts.push_back(&Bolt());
     EXPECT_EQ(LitBolts(), BoltProjectile::MaxActiveLights);
-    bolts[3]->Object().SetActive(false); // by whoever
+    bolts[3]->Object().SetActive(false); // any other code may switch a bolt off
     Bolt();
     EXPECT_EQ(LitBolts(), BoltProjectile::MaxActiveLights);
     play.Seconds(heavy.life + 0.1f);

@@ -5,7 +5,7 @@
 #include "engine/render/LineRenderer.h"
 #include "engine/render/MeshRenderer.h"
 
-/// A dark hall of boxes with lamps, a few beams, sparks and smoke: what the tests and benchmarks of drawing look at.
+/// A dark hall of boxes with lamps, a few beams, sparks and smoke: the scene for tests and benchmarks of drawing.
 struct RenderScene {
     RenderScene();
     Engine::MeshRenderer& Box(Engine::Vec3 centre, Engine::Vec3 size, Engine::Color color,

@@ -38,7 +38,7 @@ MeshRenderer& Flat(std::shared_ptr<Mesh> mesh, Vec3 at, Color color)
     return flat;
 }
 
-/// Two triangles that turn clockwise for who looks along +z.
+/// Two triangles that turn clockwise for a viewer who looks along +z.
 std::shared_ptr<Mesh> Sheet(float half)
 {
     static constexpr Mesh::Field Layout[] = {{Mesh::Attribute::Position, Mesh::Type::Float3, 0}};
@@ -98,7 +98,7 @@ TEST(Render, EveryShaderCompiles)
         const std::string text{std::istreambuf_iterator<char>(file), {}};
         if (text.find("vec4 Fragment()") == text.npos || text.find("PASS") != text.npos ||
             text.find("layout(location") != text.npos)
-            continue; // parts of others, and those with passes and vertices of their own
+            continue; // parts of others, and programs with passes and vertices of their own
         MeshRenderer& box = scene.Box({0, 0, 5}, One, White);
         box.material = Material::Create(entry.path().stem().string(), "Test");
         LineRenderer& line = scene.Beam({-1, 0, 4}, {1, 0, 4}, 0.1f, White);
@@ -153,12 +153,12 @@ TEST(Render, LaysShaftsOfLightOverTheSceneThatReadItsDepth)
     };
     const Int3 near = seen();
     EXPECT_GT(near.r, 200);
-    EXPECT_GT(near.g, 100); // half of it shines through
+    EXPECT_GT(near.g, 100); // half of the background shines through
     sheet.Pose().SetPosition({0, 0, 6});
     const Int3 far = seen();
     EXPECT_LT(far.r, 20);
     EXPECT_GT(far.g, 100);
-    EXPECT_GT(Middle(play).g, far.g); // without the effect, which lasts a frame
+    EXPECT_GT(Middle(play).g, far.g); // the effect is gone: it lasts one frame
     EXPECT_TRUE(play.Complaints().empty());
 }
 
@@ -178,7 +178,7 @@ TEST(Render, ASmallLampGlowsAlikeWhereverItStands)
         least = std::min(least, glow / lit), most = std::max(most, glow / lit);
     }
     EXPECT_GT(least, 1);
-    EXPECT_LT(most, least * 1.5f); // or it would blink while one flies past
+    EXPECT_LT(most, least * 1.5f); // otherwise it would blink as the camera flies past
 }
 
 TEST(Render, AGlowIsRoundAndLiesAboutItsLamp)
@@ -321,7 +321,7 @@ TEST(Particles, BounceOffWhatIsSolidAndDie)
         play.Frame();
         lowest = std::min(lowest, sparks.WorldBounds().min.y);
     }
-    EXPECT_GT(lowest, -0.11f); // its own size is counted in
+    EXPECT_GT(lowest, -0.11f); // relative to the size of the text
     EXPECT_GT(sparks.Alive(), 100);
     play.Seconds(1);
     EXPECT_EQ(sparks.Alive(), 0);
@@ -338,7 +338,7 @@ TEST(Light, ManyWritersNeverUndoEachOther)
     EXPECT_FLOAT_EQ(lamp.ShownIntensity(), 1);
     lamp.Override("alarm", Red, 4);
     lamp.Override("escape", Green, 8);
-    lamp.Override("alarm", Red, 6); // the latest comer holds, however often the others write
+    lamp.Override("alarm", Red, 6); // the latest override counts, however often the others write
     EXPECT_EQ(lamp.ShownColor(), Green);
     EXPECT_FLOAT_EQ(lamp.ShownIntensity(), 0.8f);
     lamp.Release("escape");

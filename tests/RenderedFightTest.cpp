@@ -40,7 +40,9 @@ void Finish(Voxels::VoxelWorld& world)
     world.RebuildDirtyNow();
 }
 
-/// A hall of 23 × 9 × 30 m in which all is to be seen that is drawn in another way without a graphics card: plain, hot, glowing
+/// A hall of 23 × 9 × 30 m with everything that is drawn in another way without a graphics card: plain, hot, glowing and crystal
+/// cells, a body so far away that it has a simpler shape, lamps and their shadows, the light of glowing cells, a blast's fire and
+/// smoke, a shaft of light in dusty air.
 /// and crystal cells, a body so far away that it has a simpler shape, lamps and their shadows, the light of what glows, a
 /// blast's fire and smoke, a shaft of light in dusty air.
 struct FightInAHall {
@@ -85,7 +87,7 @@ struct FightInAHall {
     }
 };
 
-/// Sets a variable that the driver reads, until it goes.
+/// Sets an environment variable for the driver, and restores it at the end.
 class DriverSetting {
 public:
     DriverSetting(const char* name, const char* value) : name(name) { setenv(name, value, 1); }
@@ -112,7 +114,7 @@ TEST(RenderedFight, LooksTheSameDrawnByCardsAndProcessors)
     };
     const Picture drawn = show();
 
-    const DriverSetting card("force_gl_renderer", "A card"); // by which Mesa's software drawing passes for one
+    const DriverSetting card("force_gl_renderer", "A card"); // makes Mesa's software renderer pass for a graphics card
     for (const bool embedded : {false, true}) {
         RenderWorld::The().Close();
         ASSERT_TRUE(RenderWorld::The().Open(
@@ -123,7 +125,7 @@ TEST(RenderedFight, LooksTheSameDrawnByCardsAndProcessors)
         size_t others = 0;
         for (size_t i = 0; i < drawn.pixels.size(); ++i)
             others += std::abs(picture.pixels[i] - drawn.pixels[i]) > HardlyVisible;
-        // Where cells meet, a processor finds a pixel's middle in this one, a card in that.
+        // At the cells' edges, software and graphics cards round a pixel's middle differently.
         EXPECT_LE(others, drawn.pixels.size() / 500) << (embedded ? "OpenGL ES" : "OpenGL");
     }
     EXPECT_TRUE(play.Complaints().empty());

@@ -16,7 +16,7 @@ using Voxels::VoxelWorld;
 
 namespace {
 
-/// What ended that craft.
+/// The cause of this loss.
 std::string Killer(const PlayerVitals& vitals)
 {
     const Vec3 from = vitals.LastHitFrom;
@@ -24,7 +24,7 @@ std::string Killer(const PlayerVitals& vitals)
         if (arc && glm::distance(arc->Pose().Position(), from) < 1)
             return fmt::format("an arc, {:.1f} s in one place", vitals.Object().Get<ShipTrail>()->LingerSeconds());
     std::string by = fmt::format("something {:.0f} m away", glm::distance(from, vitals.Pose().Position()));
-    float nearest = 10; // it has flown on since it fired
+    float nearest = 10; // the drone has flown on since it fired
     for (const auto& drone : VoxelDroneAI::Active)
         if (const float away = drone ? glm::distance(drone->Center(), from) : INFINITY; away < nearest) {
             nearest = away;
@@ -85,7 +85,7 @@ bool ScriptedPilot::Fly(const std::vector<Stop>& way, float reach, float seconds
 
 bool ScriptedPilot::ShootOut(const Ref<ReactorCore>& core, VoxelType heart, float seconds)
 {
-    const auto isGone = [&] { return !core || core->IsDestroyed; }; // its wreck may go in the frame of the last hit
+    const auto isGone = [&] { return !core || core->IsDestroyed; }; // the last hit may remove the core within the same frame
     return ShootOut(core ? core->Object().Get<VoxelWorld>() : nullptr, heart, seconds, isGone);
 }
 
@@ -142,7 +142,7 @@ bool ScriptedPilot::FlyOn(const PadReading& hands)
     play.Hold(Key::R, 0.1f);
     play.Frames(3);
     ship = FindFirst<Flight::ShipFlightController>();
-    while (ship && ship->Object().Get<PlayerVitals>()->Dead()) // in a match one comes back by oneself
+    while (ship && ship->Object().Get<PlayerVitals>()->Dead()) // in a match, a pilot comes back without a key press
         play.Frame();
     if (!ship)
         ship = FindFirst<Flight::ShipFlightController>();
@@ -153,7 +153,8 @@ bool ScriptedPilot::FlyOn(const PadReading& hands)
 void ScriptedPilot::TellLosses(size_t from) const
 {
     for (const auto& [by, at, seconds, level] : std::span(Losses).subspan(from))
-        fmt::print("  lost in {} at {:.0f} {:.0f} {:.0f} to {}, {:.1f} s after it was whole\n", level, at.x, at.y, at.z, by, seconds);
+        fmt::print("  lost in {} at {:.0f} {:.0f} {:.0f} to {}, {:.1f} s after it was whole\n", level, at.x, at.y, at.z, by,
+                   seconds);
 }
 
 bool ScriptedPilot::Mends()
@@ -205,7 +206,7 @@ PadReading ScriptedPilot::Fight(const VoxelDroneAI& foe, Vec3 away)
     return pad;
 }
 
-/// Only what flies nearly at the craft, and comes from where it looks.
+/// Notices only bolts that pass close to the craft and come from within its view.
 void ScriptedPilot::SeeBolt(Vec3 from, Vec3 velocity)
 {
     constexpr float Near = 3, InView = 0.5f;
@@ -239,7 +240,7 @@ Vec3 ScriptedPilot::Dodge()
     return now < sidestepUntil ? sidestep : Zero;
 }
 
-/// One learns how far an arc leaps by being hurt, and keeps out of its reach until it has died down.
+/// It learns an arc's reach by being hurt, and keeps out of it until the arc has died down.
 Vec3 ScriptedPilot::AwayFromArc()
 {
     constexpr float Reaction = 0.35f, Safe = ElectricalArcHazard::ShockRadius + 1.5f; // seconds, metres
@@ -311,7 +312,7 @@ PadReading ScriptedPilot::Steer(Vec3 way)
     return AimAt(At() + toward, clearing ? -0.4f : 0.6f, clearing || (wall && wall.distance < glm::length(way)));
 }
 
-/// What holds the hull is shot away from a little farther back: struts of the rubble hang in a hole one flies into.
+/// Shoots away the obstacle that holds the hull, from a little farther back: struts of the rubble hang in the holes.
 void ScriptedPilot::LookForSnags()
 {
     if (ship->Speed() > 1 || Time::Now() < clearUntil + 0.5f)

@@ -13,7 +13,9 @@
 
 namespace Korvane {
 
-/// Flies with a gamepad as a pilot of middling skill would: toward the next bend, shooting what is in the way and every enemy in
+/// Flies with a gamepad as a pilot of middling skill would: toward the next bend, shooting obstacles and every enemy in sight. It
+/// needs a moment to react, aims a little off, backs off to mend its shield, sidesteps some of the bolts that it sees coming, and
+/// leaves the reach of electric arcs. Each lost craft is replaced as in the campaign, and its loss recorded.
 /// sight. It needs a moment to react, aims a little off, backs off to mend its shield, sidesteps some of the bolts that it sees
 /// coming, and leaves the reach of electric arcs. Each craft that it loses is replaced as in the campaign, and it tells what the
 /// end was.
@@ -21,7 +23,7 @@ class ScriptedPilot {
 public:
     struct Stop {
         Vec3 pos;
-        float r; ///< how much room there is
+        float r; ///< radius of free space
     };
     struct Loss {
         std::string by;
@@ -31,7 +33,7 @@ public:
     };
     std::vector<Loss> Losses;
     float leash = INFINITY;                              ///< metres that a fight may lead it off its way
-    std::function<bool()> isOver = [] { return false; }; ///< whether there is no use in flying on
+    std::function<bool()> isOver = [] { return false; }; ///< ends a task early
 
     ScriptedPilot(Play& session, Flight::ShipFlightController& craft);
     ~ScriptedPilot();
@@ -39,15 +41,15 @@ public:
 
     /// From bend to bend; true when it has come within `reach` of the last one.
     bool Fly(const std::vector<Stop>& way, float reach, float seconds);
-    /// Fires from where it is at what is left of the reactor's heart; true when that was all of it.
+    /// Fires from its place at the rest of the reactor's heart; true when none is left.
     bool ShootOut(const Ref<Gameplay::ReactorCore>& core, Voxels::VoxelType heart, float seconds);
     bool ShootOut(const Ref<Voxels::VoxelWorld>& body, Voxels::VoxelType heart, float seconds,
                   const std::function<bool()>& isGone);
-    /// Fights this one alone, wherever it flies to, until it is no more.
+    /// Fights this enemy alone, wherever it flies to, until it is destroyed.
     bool Hunt(const Ref<Gameplay::VoxelDroneAI>& foe, float seconds);
     void TellLosses(size_t from = 0) const; ///< prints a line for each
     size_t StuckBefore() const { return stuckBefore; }
-    /// Any cell of its core: a shot at its middle may fly through a hole.
+    /// A cell of its core: a shot at its middle may pass through a hole.
     static Vec3 WeakSpot(const Gameplay::VoxelDroneAI& foe);
 
 protected:
@@ -57,13 +59,14 @@ protected:
     /// One frame; false when the craft was lost in it, and the next one flies.
     bool FlyOn(const PadReading& hands);
     bool Mends(); ///< from when the shield is nearly gone until it is nearly whole
-    /// Fires without ever standing still; goes `away` where it is given a way.
+    /// Fires while moving all the time; `away` is the direction of a retreat, if there is one.
     PadReading Fight(const Gameplay::VoxelDroneAI& foe, Vec3 away);
     const Gameplay::VoxelDroneAI* Foe() const; ///< the nearest enemy in sight
     PadReading AimAt(Vec3 place, float thrust, bool fire) const;
     PadReading Steer(Vec3 way);
-    Vec3 Past(Vec3 way, bool shoots = true) const; ///< around what stands there, or only what no shot breaks
-    static void Push(PadReading& hands, Vec3 localWay); ///< with the left hand alone, while the right one aims
+    /// A free direction around the obstacles ahead. With `shoots`, only unbreakable ones count.
+    Vec3 Past(Vec3 way, bool shoots = true) const;
+    static void Push(PadReading& hands, Vec3 localWay); ///< with the left stick alone, while the right one aims
 
     Play& play;
     Ref<Flight::ShipFlightController> ship;
@@ -76,7 +79,7 @@ private:
     };
 
     void SeeBolt(Vec3 from, Vec3 velocity);
-    Vec3 Dodge(); ///< which way, if there is something to get away from
+    Vec3 Dodge(); ///< the direction to flee in, or zero
     Vec3 AwayFromArc();
     size_t Nearest(const std::vector<Stop>& way) const;
     void LookForSnags();
@@ -86,11 +89,11 @@ private:
     Vec3 snag{0};
     float clearUntil = 0;
     size_t stuckBefore = 0;
-    std::vector<Bolt> bolts; ///< that it has seen and not yet reacted to
+    std::vector<Bolt> bolts; ///< bolts seen, but not yet reacted to
     int boltListener = 0;
     Vec3 sidestep{0};
     float sidestepUntil = 0;
-    Ref<Gameplay::ElectricalArcHazard> arc; ///< that has hurt it
+    Ref<Gameplay::ElectricalArcHazard> arc; ///< the one that hurt it
     float hurtAt = 0;
 };
 

@@ -23,7 +23,7 @@ using Korvane::Gameplay::VoxelDroneAI;
 
 namespace {
 
-/// A level root with sectors in a row along x, each 10 m long, and a pilot to move about.
+/// A level root with sectors in a row along x, each 10 m long, and a pilot who can be moved about.
 class Sectors : public testing::Test {
 protected:
     Sectors() { pilot.Add<PlayerVitals>(); }
@@ -65,7 +65,7 @@ TEST_F(Sectors, WakeAtTheirMarginAndSleepTenMetresLater)
         EXPECT_EQ(sector.awake, awake) << x;
         EXPECT_EQ(sector.contentRoot->IsActive(), awake) << x;
     }
-    manager.RefreshNow({16.2f, 0, 0}); // after a jump the margin alone counts
+    manager.RefreshNow({16.2f, 0, 0}); // after a jump only the margin counts
     EXPECT_FALSE(sector.awake);
 }
 
@@ -88,7 +88,7 @@ TEST_F(Sectors, FillOneByOneAsThePilotComesNear)
     Fly(500);
     Fly(15);
     play.Seconds(1);
-    EXPECT_EQ(filled, 3); // and never again
+    EXPECT_EQ(filled, 3); // each sector is filled only once
 }
 
 TEST_F(Sectors, FurtherViewersKeepThemAwakeUntilTheyAreGone)
@@ -161,7 +161,7 @@ TEST_F(Sectors, AnAlarmReddensTheSectorAndItsNeighboursAndLiftsOnceItIsQuiet)
 
     drone.Object().Destroy();
     play.Seconds(2.5f);
-    EXPECT_TRUE(SectorAlarmManager::AnyAlerted()); // never within 3 s
+    EXPECT_TRUE(SectorAlarmManager::AnyAlerted()); // the alarm lasts at least 3 s
     play.Seconds(1.6f);
     EXPECT_FALSE(SectorAlarmManager::AnyAlerted());
     EXPECT_EQ(near.ShownColor().b, 1);

@@ -24,7 +24,7 @@ protected:
         fs::remove_all(folder);
     }
 
-    /// What another running copy of the game does to the file.
+    /// A write to the same file by another running copy of the game.
     struct OtherCopy {
         explicit OtherCopy(const fs::path& file) { sqlite3_open(file.c_str(), &base); }
         ~OtherCopy() { sqlite3_close(base); }
@@ -32,7 +32,7 @@ protected:
         sqlite3* base = nullptr;
     };
 
-    /// No file can grow beyond so many bytes.
+    /// Limits the size of all files, as on a full disk.
     struct FullDisk {
         explicit FullDisk(rlim_t most)
         {
@@ -89,7 +89,7 @@ TEST_F(SettingsFile, IsSetAsideWhenBrokenAndNeverLost)
     }
     Settings::OpenInMemory();
     std::fstream damaged(file, std::ios::in | std::ios::out | std::ios::binary);
-    damaged.seekp(4096); // the table's own pages; the file's head is sound
+    damaged.seekp(4096); // damages a data page; the file's head stays sound
     damaged << rubbish;
     damaged.close();
     Settings::Open(file);
@@ -111,7 +111,7 @@ TEST_F(SettingsFile, StoresAsAWholeOrNotAtAllAndGoesOnMeanwhile)
 {
     struct {
         const char* fault;
-        std::function<std::shared_ptr<void>(const fs::path&)> begins; ///< lasts while the answer is kept
+        std::function<std::shared_ptr<void>(const fs::path&)> begins; ///< the condition lasts while the returned object is kept
     } const faults[] = {
         {"another process holds the lock",
          [](const fs::path& file) {
@@ -187,7 +187,7 @@ TEST_F(SettingsFile, NeverPutsOlderProgressOverNewer)
     EXPECT_EQ(Settings::GetInt("Volume"), 5) << "what doesn't belong to it is still stored";
     store(5);
     Settings::Open(file);
-    EXPECT_EQ(Settings::GetInt("Planet"), 5) << "whoever starts from the newest goes on from there";
+    EXPECT_EQ(Settings::GetInt("Planet"), 5) << "the newest copy goes on from there";
 
     const int count = Settings::GetInt("Count");
     {
@@ -198,7 +198,7 @@ TEST_F(SettingsFile, NeverPutsOlderProgressOverNewer)
     EXPECT_EQ(Settings::GetInt("Count"), count) << "nothing of it was stored";
 }
 
-TEST_F(SettingsFile, HoldsNobodyUpWhoFlies)
+TEST_F(SettingsFile, NeverHoldsUpTheGame)
 {
     const auto store = [](int planet) {
         const Settings::Together whole("Count", Settings::When::Soon);
@@ -211,7 +211,7 @@ TEST_F(SettingsFile, HoldsNobodyUpWhoFlies)
         other.Does("BEGIN IMMEDIATE");
         store(1);
         store(2);
-        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // by then, the first has met the lock
+        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // long enough for the first one to meet the lock
     }
     store(3);
     Settings::SetInt("Volume", 5);

@@ -93,7 +93,7 @@ struct Level {
             add({160, 96, 160}, 0.25f, glm::translate(Mat4(1), Vec3(3, -7, 11)));
         else if (kind == 1)
             add({96, 48, 96}, 0.5f, glm::translate(Mat4(1), Vec3(0.018f, 0.02f, 0.016f) * 5.0f) * turned);
-        else { // one breaks into the other, which is shifted, and may be turned
+        else { // the second one breaks into the first, shifted and perhaps turned
             add({96, 48, 96}, 0.5f, Mat4(1));
             add({96, 48, 96}, 0.5f, glm::translate(Mat4(1), Vec3(47.3f, 0.1f, -20)) * (kind == 2 ? Mat4(1) : turned));
             rocks[0]->Dig({40, 20, 40}, {95, 28, 48});
@@ -155,7 +155,7 @@ TEST(Sight, NeverLosesWhatTheEyeCanSee)
                 rays += hit != nullptr;
                 if (!hit)
                     continue;
-                // The chunk, and the very spot by the air before it.
+                // The chunk, and the exact place beside the air in front of it.
                 const Vec3 spot = at - way * 0.02f;
                 lost += !sight.Sees(level.BoxAround(*hit, at)) ||
                         !sight.Sees({spot + way * 0.03f, spot + way * 0.03f}, -way, -INFINITY, INFINITY);
@@ -163,7 +163,7 @@ TEST(Sight, NeverLosesWhatTheEyeCanSee)
         }
         EXPECT_EQ(lost, 0) << "of " << rays << " in level " << kind;
         EXPECT_GT(rays, 2000);
-        EXPECT_LT(blocks / looks, static_cast<int>(level.air.Count()) / 3); // it does hide things
+        EXPECT_LT(blocks / looks, static_cast<int>(level.air.Count()) / 3); // it does hide most of the level
     }
 }
 
@@ -239,7 +239,7 @@ TEST(Lamplight, FlowsThroughAirAndNoticesNewWays)
     EXPECT_TRUE(reaches(here));
     EXPECT_FALSE(reaches(there));
 
-    lamp.position.x = 5; // on the move distance alone decides, until it rests
+    lamp.position.x = 5; // distance alone decides while the lamp moves
     update(true);
     EXPECT_TRUE(reaches(there));
     update(true);

@@ -16,7 +16,7 @@ TEST(SignalLost, WalksToTheEyeThenWhiteThenBlack)
     SignalLost& lost = SignalLost::Begin({0, 0, 60});
     EXPECT_EQ(lost.Blasts(), 1) << "at once";
     EXPECT_EQ(&SignalLost::Begin(Zero), &lost);
-    Time::SetScale(0); // it outlasts a pause
+    Time::SetScale(0); // a pause must not stop it
 
     const auto& screen = *FindObject("Signal Screen")->Get<MeshRenderer>();
     const struct {

@@ -28,10 +28,10 @@ AudioSource& Source(std::shared_ptr<AudioClip> clip, Vec3 place = Zero)
     return source;
 }
 
-/// Mean loudness of each ear over the next moments.
+/// Mean loudness of each ear over the next frames.
 Vec2 Loudness(Play& play, float seconds = 0.25f)
 {
-    play.Frames(4); // gains glide to where they belong
+    play.Frames(4); // until gains have settled
     AudioDevice::Heard();
     play.Seconds(seconds);
     const std::vector<float> heard = AudioDevice::Heard();
@@ -41,7 +41,7 @@ Vec2 Loudness(Play& play, float seconds = 0.25f)
     return glm::sqrt(energy / std::max(1.0f, static_cast<float>(heard.size() / 2)));
 }
 
-/// How often the left ear's wave rises through zero in a second.
+/// Frequency of the left ear's wave in hertz.
 float Frequency(Play& play)
 {
     AudioDevice::Heard();
@@ -72,7 +72,7 @@ TEST(Sound, KeepsTheGamesTimeWithoutASoundCard)
     play.Seconds(0.15f);
     EXPECT_FALSE(source.IsPlaying());
 
-    source.Seek(0.4f); // a stopped source takes up its next sound there
+    source.Seek(0.4f); // a stopped source begins its next sound there
     source.Play();
     play.Seconds(0.1f);
     EXPECT_FALSE(source.IsPlaying());
@@ -120,7 +120,7 @@ TEST(Sound, ComesFromItsPlace)
     EXPECT_NEAR(heard.x, heard.y, 0.01f); // now it is ahead
     source.Pose().SetPosition({0, 0, 5});
     heard = Loudness(play);
-    EXPECT_GT(heard.x, 10 * heard.y); // and what was ahead is left
+    EXPECT_GT(heard.x, 10 * heard.y); // the sound that was ahead is now on the left
 
     ears.Pose().SetRotation(NoTurn);
     const struct {
@@ -133,7 +133,7 @@ TEST(Sound, ComesFromItsPlace)
     }
 
     source.inRoom = false;
-    EXPECT_NEAR(Loudness(play).x, full, 0.01f); // however far its object is
+    EXPECT_NEAR(Loudness(play).x, full, 0.01f); // whatever the distance of its object
     source.pan = -1;
     heard = Loudness(play);
     EXPECT_GT(heard.x, 10 * heard.y);
@@ -180,7 +180,7 @@ TEST(Sound, StreamsAskForSamplesWhetherHeardOrNot)
     play.Frames(4);
     EXPECT_GT(asked, before);
     before = asked;
-    source.Object().DestroyNow(); // what it asks may go with it
+    source.Object().DestroyNow(); // a query after it may find the object gone
     play.Frame();
     EXPECT_EQ(asked, before);
 }

@@ -30,7 +30,7 @@ SweptBody& MakeCraft(Vec3 position, Vec3 velocity = Zero)
     return craft;
 }
 
-/// Writes down what touches its object.
+/// Records the contacts of its object.
 class Skin : public Component {
 public:
     std::vector<Contact> felt;
@@ -195,7 +195,7 @@ TEST(SweptBody, IsPushedByWhatMovesButNeverThroughAWall)
     SceneObject& level = SceneObject::Create("Level");
     MakeCells(level, {96, 96, 96}, 0.25f, [](Int3 c) { return c.x == 48; });
     SceneObject& drone = SceneObject::Create("Drone");
-    SceneObject& hull = SceneObject::Create("Hull", drone); // its cells lie below the body, off its centre
+    SceneObject& hull = SceneObject::Create("Hull", drone); // its cells lie below the body, off the body's centre
     hull.Pose().SetLocalPosition(Vec3{-1.5f});
     MakeCells(hull, {24, 24, 24}, 0.125f, [](Int3 c) { return glm::length(Vec3{c} - 11.5f) < 11.5f; });
     LooseBody& body = drone.Add<LooseBody>();
@@ -232,7 +232,7 @@ TEST(SweptBody, ShovesALoosePieceByItsWeight)
     SweptBody& craft = MakeCraft({3, 2, 4}, {20, 0, 0});
     play.Frames(16);
     EXPECT_FALSE(piece.IsAsleep());
-    EXPECT_LT(craft.Velocity().x, 3); // 3 kg against 30
+    EXPECT_LT(craft.Velocity().x, 3); // the craft has 3 kg, the body 30
     EXPECT_GT(piece.Velocity().x, 0.5f);
     EXPECT_LT(craft.Position().x + craft.radius, piece.Position().x + 0.02f);
     play.Seconds(5);
@@ -257,7 +257,7 @@ TEST(SweptBody, TellsBothSidesWhenAContactBegins)
     Skin& craftSkin = craft.Object().Add<Skin>();
 
     play.Frames(60);
-    ASSERT_EQ(gateSkin.felt.size(), 1u); // flown through, told once
+    ASSERT_EQ(gateSkin.felt.size(), 1u); // a trigger is reported once
     ASSERT_EQ(paneSkin.felt.size(), 1u);
     ASSERT_EQ(craftSkin.felt.size(), 2u);
     EXPECT_EQ(craftSkin.felt[0].other, &sensor);
@@ -268,7 +268,7 @@ TEST(SweptBody, TellsBothSidesWhenAContactBegins)
     EXPECT_FALSE(mine.otherBody);
     EXPECT_EQ(its.otherBody, &craft);
     EXPECT_NEAR(mine.speed, 10, 0.01f);
-    EXPECT_LT(glm::distance(mine.normal, Back), 1e-4f); // toward who is told
+    EXPECT_LT(glm::distance(mine.normal, Back), 1e-4f); // contact normals point toward the receiver
     EXPECT_LT(glm::distance(its.normal, Forward), 1e-4f);
     EXPECT_LT(glm::distance(mine.point, {0, 0, 4.95f}), 0.01f);
 }
@@ -291,7 +291,7 @@ TEST(SweptBody, PassesThroughWhatItIgnores)
 
     Physics::Ignore(glass, *craft.Object().Get<Collider>());
     pane.SetActive(false);
-    pane.SetActive(true); // a pair outlives a pooled object's rest
+    pane.SetActive(true); // a pair of colliders is remembered while a pooled object rests
     EXPECT_TRUE(flies());
     Physics::Ignore(glass, *craft.Object().Get<Collider>(), false);
     EXPECT_FALSE(flies());
@@ -317,9 +317,10 @@ TEST(SweptBody, ShowsFramesASmoothPathAndStepsTheTruth)
         EXPECT_LE(shown, craft.Position().z + 1e-4f);
         before = shown;
     }
-    EXPECT_NEAR(Physics::Ray(craft.Position() + Vec3{0, 5, 0}, Down, 10).distance, 5 - craft.radius, 1e-4f); // found where it is
+    EXPECT_NEAR(Physics::Ray(craft.Position() + Vec3{0, 5, 0}, Down, 10).distance, 5 - craft.radius,
+                1e-4f); // queries find it at its shown place
 
-    // Turning what is shown takes nothing from its way; setting the place is a jump, seen at once.
+    // Turning the shown pose doesn't change its course; setting the place is a jump, visible at once.
     const float truth = craft.Position().z;
     craft.Pose().SetRotation(Euler(0, 90, 0));
     craft.Pose().SetLocalScale(2);

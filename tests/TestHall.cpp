@@ -112,7 +112,7 @@ void TestHall::Empty(const Box& room)
     Each(room, [&](Int3 p) { world->SetRaw(p, VoxelType::Air); });
 }
 
-/// Boxes and plates glued to floor, walls and ceiling.
+/// Boxes and plates fixed to floor, walls and ceiling.
 void TestHall::Furnish(const Box& room)
 {
     constexpr VoxelType Things[] = {VoxelType::PanelDark,    VoxelType::ReinforcedMetal, VoxelType::FloorPlate,

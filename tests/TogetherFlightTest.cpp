@@ -11,8 +11,8 @@
 #include "tests/VaultPilot.h"
 #include "tests/WayToCore.h"
 
-// Two pilots win a sector, each in a game of its own, with real shots at real enemies who shoot back. `tools/testflight together`
-// starts both; they tell how long each part took, and what they died of.
+// Two pilots win a sector, each in a game of its own, with real shots and real enemies. `tools/testflight together`
+// starts both; they report the time of each part and the cause of each loss.
 namespace Korvane::Net {
 namespace {
 
@@ -20,7 +20,7 @@ using namespace Gameplay;
 
 int ClampsIntact() { return FusionCoreSever::Current ? FusionCoreSever::Current->ClampsIntact() : 0; }
 
-/// Game time must run no faster than the other machine's.
+/// Game time must run no faster than on the other machine.
 struct InRealTime : Component {
     void Update() override
     {
@@ -38,7 +38,7 @@ struct Together : Match {
     const bool hosts = std::getenv("KORVANE_HOSTS") != nullptr;
     const char* name = hosts ? "host" : "guest";
     float began = 0;
-    int level = 0; ///< counts those that they have entered
+    int level = 0; ///< counts the levels entered
 
     Together()
     {
@@ -64,7 +64,7 @@ struct Together : Match {
         game->Launch();
     }
     CampaignRunState& Run() const { return CampaignRunState::Ensure(); }
-    /// Again and again: who dies on the way comes back.
+    /// Flies the way again after each loss.
     template <class Try> void Attempt(const std::string& what, Try once)
     {
         constexpr int Most = 8;
@@ -74,7 +74,7 @@ struct Together : Match {
         fmt::print("{}: {} took {} tries\n", name, what, tries);
         std::fflush(stdout);
     }
-    /// Both go on once it is so.
+    /// Both go on once the condition holds for both.
     template <class Done> void Reach(const char* what, Done done)
     {
         constexpr float Patience = 600;
@@ -92,24 +92,24 @@ struct Together : Match {
         Reach("the next level", [&] { return game->LevelsEntered() == level && game->Built && game->LocalShip(); });
         play.Seconds(2);
     }
-    /// The other one comes along.
+    /// Waits until the partner has entered the level, too.
     void Leave(const std::string& scene, bool leads)
     {
         ++level;
-        Input::FeedPad({.connected = true}); // the last fight's thumbs are off it
+        Input::FeedPad({.connected = true}); // releases the buttons held in the last fight
         const auto gate = std::ranges::find_if(SectorGate::Active,
                                                [&](const auto& one) { return one && one->sceneName == scene && one->IsOpen(); });
         if (leads && gate != SectorGate::Active.end()) {
-            play.Seconds(5); // until whoever was lost is back
+            play.Seconds(5); // until a lost pilot is back
             const Vec3 at = (*gate)->Pose().Position(), axis = (*gate)->Pose().Forward();
-            const Vec3 ahead = ShipTrail::IsOpen(at - 5.0f * axis, 1) ? axis : -axis; // some stand before a wall
+            const Vec3 ahead = ShipTrail::IsOpen(at - 5.0f * axis, 1) ? axis : -axis; // some rings stand before a wall
             game->LocalShip()->ResetPose(at - 5.0f * ahead, LookRotation(ahead));
             VaultPilot(play).Fly({at + 2.0f * ahead}, 5);
         }
         Arrive();
     }
     bool IsMine(int part) const { return (part % 2 == 0) == hosts; }
-    /// As if all before it were done.
+    /// Marks all earlier parts of the sector as done.
     void BeginInHive()
     {
         ++level;
@@ -129,7 +129,7 @@ struct Together : Match {
     void BringDownSpire();
 };
 
-/// Three keycards and the core.
+/// Takes the three keycards and shoots the core.
 void Together::WinFacility()
 {
     for (const Ref<FacilityKeycard>& card : std::vector(FacilityKeycard::Active))
@@ -157,7 +157,7 @@ void Together::TakeVaultKeys()
         if (key && IsMine(key->keyIndex))
             Attempt(key->Label(), [&] { return !key || VaultPilot(play).TakeKey(key); });
     Reach("the warden and three keys", [&] {
-        const auto& run = Run(); // whoever has a key and passes a clamp sets it
+        const auto& run = Run(); // a pilot with a key sets it when passing a clamp
         return run.defeatedBosses.contains("FUSION_BOSS") && run.anchorKeysHeld.size() + run.anchorKeysSeated.size() == 3;
     });
 }
@@ -209,10 +209,10 @@ TEST_F(Together, DISABLED_TwoWinASector)
     Leave("CampaignFusionCore", hosts);
     BringDownSpire();
     EXPECT_EQ(Run().highestUnlockedSector, 2);
-    play.Seconds(5); // the other one gets there, too
+    play.Seconds(5); // time for the other one to arrive
 }
 
-/// The bolts of one stop at drones that stand a little differently for the other.
+/// The bolts of one pilot must stop at drones that stand a little differently in the other's game.
 TEST_F(Together, DISABLED_ASpireFallsForBoth)
 {
     Meet({.mode = MatchMode::Arena, .arena = Arena::FusionVault});

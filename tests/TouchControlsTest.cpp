@@ -40,7 +40,7 @@ protected:
         Pad::OnPhone = false;
         Korvane::Focus::Take(Korvane::Focus::MatchMenu, false);
     }
-    /// `fromLowerLeft` as the layout counts: upwards.
+    /// The place of a control. `fromLowerLeft` counts upwards, as the layout does.
     PadState Finger(int64_t id, Vec2 fromLowerLeft, Phase phase)
     {
         Input::FeedTouch({.id = id, .position = {fromLowerLeft.x, 1080 - fromLowerLeft.y}, .phase = phase});
@@ -139,7 +139,7 @@ TEST_F(Touch, FiresByItselfAtADroneInTheSights)
     const std::pair<Vec3, bool> cases[] = {
         {{0, 0, 80}, false}, {{1.5f, 0, 30}, true}, {{3, 0, 30}, false}, {{0, 0, -5}, false}, {{0, 0, 30}, true}};
     for (const auto& [at, seen] : cases) {
-        drone.Pose().SetPosition(at - ai.centerLocal); // a body's own place is its corner, far off where it is large
+        drone.Pose().SetPosition(at - ai.centerLocal); // a body's position is its grid's corner, far from its middle
         EXPECT_EQ(controls->EnemyInSights(), seen) << at.x << ' ' << at.z;
     }
     SceneObject& wall = SceneObject::Create("Wall");
@@ -150,7 +150,7 @@ TEST_F(Touch, FiresByItselfAtADroneInTheSights)
 
 namespace {
 
-/// The game on a phone, where nothing but fingers moves it.
+/// The game on a phone, operated by touch alone.
 class Phone {
 public:
     explicit Phone(Vec2 size = {1280, 720}, bool draw = false)
@@ -172,7 +172,7 @@ public:
         Input::FeedTouch({.id = 1, .position = at, .phase = TouchPoint::Phase::Ended});
         play.Frames(2);
     }
-    /// One of the controls, touched so much above its middle.
+    /// Touches one of the controls, that far above its middle.
     void Touch(std::string_view name, float above = 0, float seconds = 0)
     {
         const Canvas& canvas = FindFirst<TouchControls>()->OnScreen();
@@ -246,7 +246,7 @@ TEST(OnAPhone, ARoomIsOpenedAndLeftByFinger)
     Net::NetGame& game = *Net::NetGame::Instance();
     phone.TouchSheet({584, 184, 432, 64});
     ASSERT_TRUE(game.InRoom) << game.Session.Status();
-    phone.TouchSheet({1412, 176, 124, 4}); // just below the narrow button, as thumbs do
+    phone.TouchSheet({1412, 176, 124, 4}); // just below the narrow button, as thumbs often land
     EXPECT_EQ(game.Settings.mode, Net::MatchMode::CoopCampaign);
     phone.TouchSheet({490, 812, 300, 60});
     EXPECT_FALSE(game.InRoom);

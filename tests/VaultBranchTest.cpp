@@ -12,7 +12,7 @@ using Voxels::VoxelType;
 
 namespace {
 
-/// The rock of a whole network, chunk by chunk as it is asked for.
+/// The rock of a whole network, built chunk by chunk on demand.
 class Rock {
 public:
     explicit Rock(const VaultBranches::Layout& layout) : layout(layout)
@@ -23,7 +23,7 @@ public:
         }
     }
 
-    /// What a pilot would fly into; `isInside`: some branch has a cell there.
+    /// Whether that cell is solid for a craft; `isInside`: some branch has a cell there.
     VoxelType At(Vec3 place, bool* isInside = nullptr)
     {
         VoxelType found = VoxelType::Air;
@@ -58,7 +58,7 @@ private:
     std::vector<std::vector<std::unique_ptr<Voxels::ChunkCells>>> chunks; ///< of each branch
 };
 
-/// One cell of a world that holds these shapes.
+/// One cell of a world made of these shapes.
 VoxelType Cell(const VaultBranchFillJob& job, Vec3 place)
 {
     Voxels::ChunkCells chunk;
@@ -71,7 +71,7 @@ VoxelType Cell(const VaultBranchFillJob& job, Vec3 place)
 
 } // namespace
 
-/// Every machine must plan the same network for one seed, or pilots of a match fly through each other's walls.
+/// Every machine must plan the same network from one seed, or pilots in a match would fly through each other's walls.
 TEST(VaultBranches, ASeedIsOneNetwork)
 {
     const struct {
@@ -189,7 +189,7 @@ TEST(VaultBranchFill, EachRuleHasItsPlace)
         BranchPrim::Box(BranchPrim::Room, {20, 20, 20}, {4, 4, 12}),              // a corridor along z
         BranchPrim::Box(BranchPrim::Bulkhead, {20, 20, 20}, {4, 4, 1}),           // shut in its middle
         BranchPrim::Box(BranchPrim::SolidBox, {20, 20, 12}, {2, 1, 1}, Obsidian), // a block
-        BranchPrim::Box(BranchPrim::SolidBox, {40, 20, 12}, {2, 1, 1}, Obsidian), // one that nobody cut free
+        BranchPrim::Box(BranchPrim::SolidBox, {40, 20, 12}, {2, 1, 1}, Obsidian), // one that no corridor leads to
         BranchPrim::GlowNodeAt({25, 20, 14}, 1, CrystalAmber),                    // in its wall
         BranchPrim::Capsule(BranchPrim::Hive, {20, 60, 10}, {20, 60, 40}, 5, 5, 1),
         BranchPrim::Capsule(BranchPrim::Plug, {20, 60, 24}, {20, 60, 26}, 7, 0, 1),
@@ -214,7 +214,7 @@ TEST(VaultBranchFill, EachRuleHasItsPlace)
     EXPECT_TRUE(rubble == CrackedConcrete || rubble == Scorched);
 
     job.style = VaultBranchFillJob::StyleHive;
-    EXPECT_EQ(Cell(job, {23.75f, 16.25f, 28.25f}), Air); // corridors are fitted out in facilities only
+    EXPECT_EQ(Cell(job, {23.75f, 16.25f, 28.25f}), Air); // only corridors of facilities are fitted out
     const VoxelType wall = Cell(job, {20.25f, 65.75f, 14.25f});
     EXPECT_TRUE(wall == Charcoal || wall == Obsidian || wall == CrystalViolet) << static_cast<int>(wall);
 }
@@ -239,7 +239,7 @@ TEST(VaultBranchFill, WorldsKeepToTheirShare)
     };
     for (float x = -130.25f; x < 131; x += 7.5f)
         for (float z = -130.25f; z < 131; z += 7.5f) {
-            const bool isCorner = std::abs(x) == std::abs(z); // on the border itself: whose it is must not be nobody's
+            const bool isCorner = std::abs(x) == std::abs(z); // on the border itself, every place must still have an owner
             const Vec3 place{x, 60.25f, z};
             float depth = -INFINITY;
             for (int panel = 0; panel < 12; ++panel)
@@ -276,7 +276,7 @@ TEST(VaultBranchWorlds, OneSeedIsOneSetOfWorldsWithAllThatIsPlanned)
         else
             EXPECT_TRUE(first == cells);
 
-        // Machines stand in the wings only once somebody comes near, and the report may be gone by then.
+        // Machines are built only when the pilot comes near; the construction report may be gone by then.
         report.reset();
         const size_t before = root.AllInChildren<Voxels::VoxelWorld>(true).size();
         root.Get<Sandbox::SectorManager>()->WakeAllNow();

@@ -59,7 +59,7 @@ TEST(VaultBuild, EachHallIsTightAndWholeAndTheSameAgain)
         ExpectFree<CampaignSpawnPoint>(root, 1);
         ExpectFree<ExitPortal>(root, 1.5f);
 
-        // From the burrow's mouth; the hatch before the portal opens when the escape begins.
+        // From the burrow's mouth; the hatch before the portal opens only when the escape begins.
         const std::vector<Vec3>& route = R->layout.escapeRoute;
         for (size_t i = route.size() - 3; i > 0 && glm::length(Vec2{route[i - 1].x, route[i - 1].z}) > 80; --i)
             EXPECT_FALSE(Physics::SphereCast(route[i - 1], 1, route[i] - route[i - 1], glm::distance(route[i], route[i - 1]),

@@ -40,8 +40,8 @@ TEST(VaultEscape, TheMarkerLeadsOutInTime)
     EXPECT_EQ(Scenes::Active(), "CampaignHub");
 }
 
-/// The last key was set below the spire, which saved a checkpoint there.
-TEST(VaultEscape, WhoCutsTheLastClampIsLedOutOfTheHallAndWakesOutsideIfLost)
+/// The last key was set below the spire, and a checkpoint saved there.
+TEST(VaultEscape, TheLastCutLeadsOutOfTheHallAndALostPilotWakesOutside)
 {
     Play play;
     const CampaignRunState& run = EnterVault(play, 1);
@@ -57,7 +57,7 @@ TEST(VaultEscape, WhoCutsTheLastClampIsLedOutOfTheHallAndWakesOutsideIfLost)
     ASSERT_EQ(sever.CurrentState, FusionCoreSever::State::Falling);
     EXPECT_GT(aside(run.checkpointPos), 100);
     EXPECT_TRUE(pilot.Escape());
-    const bool isHome = Scenes::Active() == "CampaignHub"; // who waits at the portal
+    const bool isHome = Scenes::Active() == "CampaignHub"; // a pilot who waits at the portal
     EXPECT_TRUE(isHome || aside(pilot.At()) > 84) << "when the heap bursts";
     PlayerVitals::Invincible = false;
 }

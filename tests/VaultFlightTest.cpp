@@ -14,19 +14,19 @@ using namespace Korvane::Monuments;
 
 namespace {
 
-/// From the hall or the vault above it to where the branch's key hangs, as its planner cut the way.
+/// From the hall or the vault above it to the branch's key, along the planner's way.
 std::vector<ScriptedPilot::Stop> WayToKey(const VaultBranches::Branch& b)
 {
     constexpr float Corridor = 3;
     std::vector<ScriptedPilot::Stop> way;
     if (b.style == VaultBranchFillJob::StyleFacility) {
-        constexpr size_t AfterKeyDoor = 2; // of the beacons, the last lead to the machines
+        constexpr size_t AfterKeyDoor = 2; // of the beacons: the last ones lead to the machines
         for (size_t i = 0; i + AfterKeyDoor < b.trailCubes.size(); ++i)
             way.push_back({b.trailCubes[i], Corridor});
     } else {
         for (const BranchPrim& leg : b.prims) {
             if (leg.kind != BranchPrim::Hive && leg.kind != BranchPrim::Cave)
-                break; // then come its side ways
+                break; // the rest are side ways
             way.push_back({leg.a, leg.ra});
         }
     }

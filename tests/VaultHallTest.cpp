@@ -114,7 +114,7 @@ TEST(FusionVaultAtmosphere, SinksWithTheCoreAndLeavesTheWorldAsItWas)
     play.Seconds(3);
     EXPECT_NEAR(key.ShownIntensity(), 30, 0.1f);
 
-    // Built again: the old level sleeps, the new one stands before the old is gone.
+    // Rebuilding: the old level sleeps, and the new one is created before the old one is gone.
     level.SetActive(false);
     EXPECT_EQ(Scenes::Around().sky, before);
     EXPECT_TRUE(Scenes::Around().fog);

@@ -18,14 +18,14 @@
 
 namespace Korvane {
 
-/// Brings a fusion core down with real shots. Between the places that matter it is set down, where flying would tell nothing new.
+/// Destroys a fusion core with real shots. It is moved from task to task, where a flight would test nothing new.
 class VaultPilot {
 public:
     explicit VaultPilot(Play& session) : play(session), ship(FindFirst<Flight::ShipFlightController>()) {}
 
     Vec3 At() const { return ship->Pose().Position(); }
 
-    /// Shoots out what feeds its cage, if it has one, and flies into it.
+    /// Shoots out the pedestal that feeds the key's cage, if it has one, and flies into the key.
     bool TakeKey(Ref<Gameplay::CagedKey> key)
     {
         constexpr float CageReach = 25;
@@ -41,7 +41,7 @@ public:
         return !key;
     }
 
-    /// Hunts it, wherever it flies.
+    /// Hunts the enemy, wherever it flies.
     bool Kill(Ref<Gameplay::VoxelDroneAI> foe)
     {
         const auto isDead = [&] { return !foe || foe->IsDead(); };
@@ -52,7 +52,7 @@ public:
     }
     bool KillWarden() { return Kill(Gameplay::FusionCoreBoss::Alive.front()->Object().Get<Gameplay::VoxelDroneAI>()); }
 
-    /// Sets a key into its lock, if it has one, and shoots the clamp in two.
+    /// Sets a key into the clamp's lock, if it has one, and cuts the clamp with shots.
     bool CutClamp()
     {
         const Ref<Gameplay::ScanTarget> clamp = Marks("ANCHOR CLAMP").front();
@@ -65,7 +65,7 @@ public:
         return ShootOut(clamp, 8, 15);
     }
 
-    /// Until the core is down and its remains hang over the heap, as large as they get.
+    /// Waits until the core is down and its debris hangs over the heap at full size.
     bool WaitForFall()
     {
         const auto isOut = [] { return Gameplay::VolatileCore::Current && Gameplay::VolatileCore::Current->Revealed; };
@@ -75,7 +75,7 @@ public:
         return isOut();
     }
 
-    /// Counts the four locks up to the kill code and leaves through the exit that opens.
+    /// Waits until the four locks have counted down to the kill code, and leaves through the exit that opens.
     bool LeaveByCode()
     {
         const Gameplay::VolatileCore& core = *Gameplay::VolatileCore::Current;
@@ -88,8 +88,8 @@ public:
         return core.EmergencyExit && Fly({core.EmergencyExit->Pose().Position()}, 6);
     }
 
-    /// From point to point at full thrust, shooting at what is in the way; true when it has passed the last one, or was carried
-    /// off there.
+    /// Flies from point to point at full thrust and shoots obstacles; true when it has passed the last point, or was moved to
+    /// another level there. off there.
     bool Fly(const std::vector<Vec3>& way, float seconds)
     {
         size_t next = 0;
@@ -107,6 +107,7 @@ public:
     }
 
     /// Flees toward the cockpit's marker, no faster round bends than the craft turns; true when it got out in time. While the
+    /// spire falls, it waits for the burst.
     /// spire falls, until that has burst.
     bool Escape()
     {
@@ -148,10 +149,10 @@ private:
         return found;
     }
 
-    /// To an open place in sight of it, on that `side` of it if there is one; false when there is none.
+    /// Moves to an open place in sight of the target, on that `side` of it if one is given; false when there is none.
     bool GoTo(Vec3 target, float nearest, float farthest, Vec3 side = Zero)
     {
-        constexpr float Room = 0.9f, Around = 3; // metres; what is shot at may stand around its middle
+        constexpr float Room = 0.9f, Around = 3; // metres; the target may stand around its own middle
         constexpr int Ways = 200;
         for (float away = farthest; away >= nearest; --away)
             for (int i = 0; i < Ways; ++i) {
@@ -181,7 +182,7 @@ private:
         return isDone();
     }
 
-    /// At its middle, from here and there, until its mark is gone.
+    /// Shoots at the target's middle, from here and there, until its mark is gone.
     bool ShootOut(Ref<Gameplay::ScanTarget> mark, float nearest, float farthest)
     {
         const Vec3 at = mark->Position();

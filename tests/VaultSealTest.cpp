@@ -40,5 +40,5 @@ TEST(VaultSeal, HardensWhatFacesTheVoidAndNothingWhileThereIsAHole)
     EXPECT_TRUE(holds({24, 0, 24}));
     EXPECT_EQ(room.Get(24, 2, 24), VoxelType::Bedrock);
     EXPECT_FALSE(holds({24, 11, 24})); // the side toward the room
-    EXPECT_FALSE(holds({0, 24, 21}));  // what a mission may hang on
+    EXPECT_FALSE(holds({0, 24, 21}));  // cells that a mission may depend on
 }

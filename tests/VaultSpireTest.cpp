@@ -52,7 +52,7 @@ TEST(VaultSpire, EachHallHasItsOwnAndOnlyACampaignLocksIt)
     }
 }
 
-TEST(VaultSpire, AClampIsCutFromOnePlaceByWhoAimsAtWhatStillStands)
+TEST(VaultSpire, AClampCanBeCutFromOnePlaceByAimingAtItsRemains)
 {
     Play play;
     SceneObject& root = SceneObject::Create("Vault");

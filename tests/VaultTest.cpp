@@ -8,7 +8,7 @@ using namespace Korvane;
 using namespace Korvane::Monuments;
 using Voxels::VoxelWorld;
 
-/// Whole vaults, as the campaign builds them.
+/// Whole vaults, built as in the campaign.
 TEST(Vault, EachHallIsTightAndCanBeFled)
 {
     constexpr float Craft = 0.8f;
@@ -22,7 +22,7 @@ TEST(Vault, EachHallIsTightAndCanBeFled)
         EXPECT_GT(report->sealedVoxels, 0);
         EXPECT_TRUE(report->core);
 
-        // From the burrow's mouth to where the hatch is.
+        // From the burrow's mouth to the hatch.
         const std::vector<Vec3>& route = report->layout.escapeRoute;
         for (size_t i = 2; i + 2 < route.size(); ++i)
             for (float t = 0; t < 1; t += 0.1f) {

@@ -53,7 +53,7 @@ TEST(PlayerVitals, RepairsTakeTheOldestScarsAndInvincibilityStopsAtTheEnd)
     auto& pilot = SceneObject::Create("Craft").Add<PlayerVitals>();
     pilot.TakeDamage(100 + 60, Forward);
     pilot.TakeDamage(60, Right);
-    pilot.AddHull(60); // half of what is missing
+    pilot.AddHull(60); // half of the missing hull
     EXPECT_EQ(pilot.Hull, 210);
     EXPECT_EQ(pilot.Hits.size(), 1u);
     EXPECT_EQ(pilot.Hits[0].dir, Right);

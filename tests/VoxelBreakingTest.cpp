@@ -25,7 +25,7 @@ std::vector<VoxelWorld*> Fragments()
     return found;
 }
 
-/// Clears a layer of cells; what it carried breaks off.
+/// Clears a layer of cells, so that everything above it breaks off.
 void CutLayer(VoxelWorld& world, int axis, int slice)
 {
     std::vector<Int3> cells;
@@ -150,7 +150,7 @@ TEST(Breaking, AShotBesideABossCoreStillShakesIt)
         };
         const CarveRules outer{.shot = {ShotKind::Plasma, 0.2f}};
         hit(outer);
-        hit({.shot = {ShotKind::Plasma, 0}}); // a second shot goes off in the blast of the first
+        hit({.shot = {ShotKind::Plasma, 0}}); // a second shot explodes inside the blast of the first
         for (int i = 0; i < 4; ++i)
             hit(outer);
         EXPECT_GE(cores(), before - 6) << "and leaves the first one's budget as it was";
@@ -158,7 +158,7 @@ TEST(Breaking, AShotBesideABossCoreStillShakesIt)
     EXPECT_EQ(boss.SolidCount, Recount(boss));
     const int64_t before = cores();
     boss.CarveSphere(boss.VoxelCenterWorld({8, 8, 8}), 0.9f, {.shot = {ShotKind::Plasma, 0}});
-    EXPECT_GE(cores(), before - 1); // a shot without power has only what was carried over
+    EXPECT_GE(cores(), before - 1); // a shot without power removes only the remainder carried over
 }
 
 TEST(Breaking, ADyingDroneFliesApartAndItsWreckageGoes)
@@ -231,7 +231,7 @@ TEST(Breaking, ABridgeHoldsUntilASliceGivesWay)
     Play play;
     VoxelWorld& bridge = SolidBox({40, 4, 10});
     bridge.AnchorBothEnds(0, 4);
-    const auto thin = [&](int keep) { // cells left of the middle slice
+    const auto thin = [&](int keep) { // cells left in the middle slice
         std::vector<Int3> cells;
         for (int i = keep; i < 40; ++i)
             cells.push_back({20, i % 4, i / 4});

@@ -60,7 +60,7 @@ TEST(Carving, DigsTheSameCraterInFlatAndPagedWorlds)
     }
 }
 
-/// In large terrain, chunks that a huge blast takes whole go at once.
+/// A huge blast in large terrain removes the chunks that lie wholly inside it at once.
 TEST(Carving, TakesWholeChunksAsItTakesCells)
 {
     Play play;
@@ -178,7 +178,7 @@ TEST(Carving, ACutConduitDischargesOnceAndNotInAnOldScar)
     const Ref<SceneObject> ear = SceneObject::Create("Ear");
     VoxelWorld::ConduitCut.Add(*ear, [&](Vec3 a, Vec3 b, Vec3) { gaps.push_back(glm::distance(a, b)); });
     for (const bool old : {true, false}) {
-        for (const float radius : {0.3f, 1.0f}) { // in cables far apart: a cut takes the power from all around
+        for (const float radius : {0.3f, 1.0f}) { // cables far apart, since a cut takes the power from everything around it
             VoxelWorld& cable = SolidBox({40, 2, 2}, Connectivity::None, VoxelType::Conduit);
             cable.Pose().SetPosition({0, 100 * radius, 0});
             cable.CarveSphere(cable.VoxelCenterWorld({10, 1, 1}), radius, {.cold = old});
@@ -197,7 +197,7 @@ TEST(Carving, PassesByRetiredWorlds)
     world.Retire();
     EXPECT_EQ(VoxelWorld::CarveAll({2, 2, 2}, 1, {}), 0);
     EXPECT_FALSE(VoxelWorld::IsSolidStructureAt({2, 2, 2}, 0.5f));
-    world.Retire(false); // what was to bring it down could not be built
+    world.Retire(false); // its collapse could not be built
     EXPECT_GT(VoxelWorld::CarveAll({2, 2, 2}, 1, {}), 0);
 }
 
@@ -255,7 +255,7 @@ TEST(HollowCore, ShellStaysBreakable)
         EXPECT_EQ(world.CountType(VoxelType::Bedrock), inside);
         EXPECT_EQ(world.Get(0, 5, 5) == VoxelType::Bedrock, outside);
         world.SetInteriorBedrock(5);
-        EXPECT_EQ(world.CountType(VoxelType::Bedrock), inside); // too thin for such a shell
+        EXPECT_EQ(world.CountType(VoxelType::Bedrock), inside); // too small for such a shell
     }
     VoxelWorld& holed = SolidBox(Int3{11});
     holed.SetRaw(5, 5, 5, VoxelType::Air);

@@ -15,7 +15,7 @@ using Islands = std::vector<std::vector<int>>;
 
 constexpr auto Core = static_cast<uint8_t>(VoxelType::RobotCore), Rock = static_cast<uint8_t>(VoxelType::DarkRock);
 
-/// The rules by the book: floods through all cells from whatever holds them.
+/// The plain reference: floods through all cells from the anchored ones.
 class PlainFlood {
 public:
     PlainFlood(const Cells& from, Int3 size) : cells(from), dims(size), visited(from.size()) {}
@@ -137,7 +137,7 @@ Islands Sorted(Islands islands)
     return islands;
 }
 
-/// Random beams and plates, which hang together in many ways, with some dust between them.
+/// Random beams and plates that are joined in many ways, with some dust between them.
 Cells RandomWorld(Random& dice, Int3 dims)
 {
     Cells cells(static_cast<size_t>(dims.x) * dims.y * dims.z);

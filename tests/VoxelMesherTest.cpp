@@ -13,7 +13,7 @@ using namespace Korvane::Voxels;
 
 namespace {
 
-/// Cells and heat of a small world with a job over them.
+/// Cells and heat of a small world, and a mesh job over them.
 struct Piece {
     VoxelStore voxels, heat;
     std::vector<VoxelPaletteEntry> palette = VoxelPalette::CreateNative(false);
@@ -44,7 +44,7 @@ struct Piece {
     }
 };
 
-/// What the shader makes of the cell under a face: its colour in the palette, and how open its corners are.
+/// The shader's view of the cell under a face: its palette colour, and the light at its corners.
 struct Shown {
     CellPalette::Entry look;
     int corners, heat;
@@ -91,7 +91,7 @@ TEST(VoxelMesher, BitsYieldWhatThePlainRuleYields)
         const char* name;
         std::span<const VoxelType> types;
         int holes;  ///< percent of cells removed
-        int blocks; ///< edge of what is removed or made of one material
+        int blocks; ///< edge length of removed blocks, and of blocks of one material
         int heat, scorch;
         bool room, paged, greedy = true;
     } cases[] = {
@@ -230,7 +230,7 @@ TEST(VoxelMesher, TellsTheShaderWhatEachCellLooksLike)
     EXPECT_EQ(lamp.look.code, 52) << "pattern 4, glowing, glitching";
     EXPECT_EQ(chunk->vertices[0].wear, 77u | 255u << 8);
 
-    // The first three corners run clockwise as seen from outside, and know their ends of the face.
+    // The first three corners run clockwise as seen from outside, and carry their position on the face.
     for (int direction = 0; direction < 6; ++direction) {
         const CellVertex* corners = &chunk->vertices[chunk->starts[CellChunk::Plain][direction]];
         const auto at = [&](int i) { return Vec3(corners[i].x, corners[i].y, corners[i].z); };
@@ -256,7 +256,7 @@ TEST(VoxelMesher, BodiesHaveNoFacesInsideUntilTheyAreOpened)
     body.MarkAllDirty();
     body.RebuildDirtyNow();
     const int closed = body.TriangleCount();
-    body.CarveSphere(Vec3{2, 10, 10} * 0.125f, 0.3f, {}); // into the first chunks; the others get their faces, too
+    body.CarveSphere(Vec3{2, 10, 10} * 0.125f, 0.3f, {}); // into the first chunks; the others must get their faces, too
     body.RebuildDirtyNow();
     const int opened = body.TriangleCount();
     body.MarkAllDirty();

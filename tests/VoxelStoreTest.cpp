@@ -50,7 +50,7 @@ TEST(VoxelStore, APagedStoreBehavesAsAFlatOne)
         bool flatChanged, pagedChanged;
         EXPECT_EQ(flat.CoolChunk({32, 16, 0}, 1, flatChanged), paged.CoolChunk({32, 16, 0}, 1, pagedChanged));
         EXPECT_EQ(flatChanged, pagedChanged);
-        EXPECT_EQ(flatChanged, round == 0); // only level 1 occurs, and scorch marks stay
+        EXPECT_EQ(flatChanged, round == 0); // only heat level 1 occurs, and scorch marks stay
     }
     EXPECT_EQ(flat.Count(1), paged.Count(1));
 }
@@ -68,7 +68,7 @@ TEST(VoxelStore, ItsPoolGrowsByAnEighthAndShrinksOnRequest)
     for (const auto& [blocks, capacity] : {std::pair{1, 1}, {2, 17}, {18, 33}, {34, 49}})
         EXPECT_EQ(use(blocks), capacity);
     use(40);
-    store.SetPages(100, 60, std::vector<uint8_t>(60 * VoxelStore::PageCells), 0); // takes room for the worst case
+    store.SetPages(100, 60, std::vector<uint8_t>(60 * VoxelStore::PageCells), 0); // reserves room for the worst case
     EXPECT_EQ(store.Capacity(), 100);
     store.Compact();
     EXPECT_EQ(store.Capacity(), 56);
@@ -82,7 +82,7 @@ TEST(VoxelStore, ImportsPagesAndKeepsUniformOnesAsANumber)
     std::vector<uint8_t> bytes(2 * VoxelStore::PageCells, 7);
     for (int i = 0; i < VoxelStore::PageCells; ++i)
         if (i % 16 >= 4)
-            bytes[VoxelStore::PageCells + i] = 9; // beyond the grid: not a difference
+            bytes[VoxelStore::PageCells + i] = 9; // outside the grid: no difference
     store.SetPages(0, 2, bytes, 0);
     EXPECT_EQ(store.BlockCount(), 0);
     EXPECT_EQ(store.Count(7), 20 * 16 * 16);

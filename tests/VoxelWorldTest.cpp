@@ -150,7 +150,7 @@ TEST(VoxelWorld, FillsAllItsCellsAtOnce)
     };
     for (const bool paged : {false, true}) {
         VoxelWorld& world = MakeWorld(dims, paged);
-        for (const Int3 to : {dims, Int3{3, 3, 100}}) // a second builder works on what the first one left
+        for (const Int3 to : {dims, Int3{3, 3, 100}}) // the second build reuses the state of the first
             world.Fill([&](ChunkCells& chunk) {
                 if (to == dims)
                     chunk.Each(rock);
@@ -219,6 +219,6 @@ TEST(VoxelWorld, StandsInTheListsItBelongsTo)
     EXPECT_EQ(VoxelWorld::All.size(), 1u);
     world.MarkAllDirty();
     world.Object().Destroy();
-    play.Frame(); // its last: nothing of a condemned world is meshed any more
+    play.Frame(); // the last frame of this world: no chunk of it is meshed any more
     EXPECT_TRUE(VoxelWorld::All.empty());
 }

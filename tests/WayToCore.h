@@ -8,7 +8,7 @@
 
 namespace Korvane {
 
-/// Through the uncharted planet's facility that is played, from its gate into the chamber of its core, as if all doors were open.
+/// The way through the current generated facility, from its gate into the chamber of its core, as if all doors were open.
 inline std::vector<ScriptedPilot::Stop> WayToCore()
 {
     using namespace Facility;

@@ -19,7 +19,7 @@ namespace Pad = Controls::Pad;
 
 namespace {
 
-/// The program as a player starts it, but for window and sound.
+/// The program as a player starts it, without window and sound.
 class Program {
 public:
     explicit Program(std::vector<std::string> arguments = {}, bool headless = false)
@@ -108,9 +108,9 @@ TEST(WelcomeScreen, OpensByItselfOnTheFirstVisitOfTheHubAlone)
     }
 }
 
-TEST_F(Menu, TitlePictureWaitsForNobodyWhoIsInAHurry)
+TEST_F(Menu, TitlePictureEndsByItselfOrAtAKeyPress)
 {
-    const auto after = [](std::initializer_list<std::pair<float, bool>> course) { // seconds, and whether someone presses then
+    const auto after = [](std::initializer_list<std::pair<float, bool>> course) { // seconds, then a key press or none
         WelcomeSplash splash;
         splash.Begin();
         for (const auto& [seconds, press] : course) {
@@ -216,7 +216,7 @@ TEST_F(Menu, ASecondPressGoesToThePlanet)
     run.StartPlanet(0);
     Mouse(Middle(Item::Planet3), true);
     Mouse(Middle(Item::Planet3), false);
-    Press(Key::G); // arms another one
+    Press(Key::G); // tries to assign another key
     for (int click = 0; click < 2; ++click) {
         Mouse(Middle(Item::Planet3), true);
         Mouse(Middle(Item::Planet3), false);

@@ -47,7 +47,7 @@ void Swarm::AddDrones(SceneObject& root, const TestHall::View& view, int count)
                 break;
         }
         auto* hull = UlmecEnemyFactory::Build(root, tier, at, LookRotation(at - view.eye));
-        hull->Object().Get<VoxelDroneAI>()->puppet = true; // it is seen, not fought
+        hull->Object().Get<VoxelDroneAI>()->puppet = true; // it only poses
     }
 }
 

@@ -49,7 +49,7 @@ void AddDomeLamps(CityDrawing& drawing, const CityDome& dome)
     }
 }
 
-/// On the corners of its roof.
+/// Antennas and machinery on the corners of a mass's roof.
 void AddBeacons(CityDrawing& drawing, const CityMass& mass)
 {
     constexpr float Half = 0.25f, Inward = 0.9f;

@@ -73,8 +73,8 @@ void CityDrawing::AddDetail(Bucket bucket, int group, Vec3 center, Vec3 half, Ve
 
 void CityDrawing::AddBeacon(int group, Vec3 center, float half, Vec3 out, Quat turn)
 {
-    constexpr int Kinds = 12;            // which light up one after the other
-    constexpr Vec3 Red{1, 0.22f, 0.12f}; // their strong light would look white
+    constexpr int Kinds = 12;            // the kinds light up one after the other
+    constexpr Vec3 Red{1, 0.22f, 0.12f}; // strong light would turn a paler red white
     AddDetail(static_cast<Bucket>(FirstBeacon + beaconCount++ % Kinds), group, center, Vec3{half}, out, Red, turn);
 }
 

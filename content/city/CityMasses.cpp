@@ -13,7 +13,7 @@ namespace {
 enum Style : uint8_t { Dark = 0, Charcoal = 2, Light = 4 };
 using enum CityMass::Dress;
 
-/// From its middle and half its size.
+/// A box, given by its middle and half its size.
 CityMass Mass(int zone, bool hollow, Style style, Vec3 center, Vec3 half, CityMass::Dress dress)
 {
     return {{static_cast<uint8_t>(zone), hollow, style, center - half, center + half}, dress};
@@ -78,7 +78,7 @@ public:
     }
 
 private:
-    /// A platform hangs there, which must be able to fall.
+    /// A platform that hangs from the arm. It must be able to fall.
     bool IsNeck(float side, float z) const { return side * arm.platformSide > 0 && std::abs(z - arm.neckT) < 17; }
 
     /// The arm's head, on which the dome stands, and buttresses that reach out under its deck.
@@ -109,7 +109,7 @@ private:
     const MainArm& arm;
 };
 
-/// What carries one of the eight small domes: a beam from the middle, with a knee below it.
+/// The support of one of the eight small domes: a beam from the middle, with a knee below it.
 void AddStrut(std::vector<CityMass>& city, int zone, float from, const CityDome& dome)
 {
     const auto& [origin, radius, along] = dome;
@@ -152,7 +152,7 @@ std::vector<CityMass> CityMasses()
     AddColumn(city);
     for (const MainArm& arm : CityPlan::MainArms)
         ArmMasses(city, arm);
-    constexpr float From[]{11, 9, 11, 8, 9, 9, 9, 9}; // the middle's walls
+    constexpr float From[]{11, 9, 11, 8, 9, 9, 9, 9}; // where the walls of the middle begin
     for (int i = 0; i < static_cast<int>(std::size(From)); ++i) {
         const auto& [tag, zone, dir, origin, radius] = CityPlan::ExtraDomes[i];
         AddStrut(city, zone, From[i], {origin, radius, dir});

@@ -4,7 +4,9 @@
 
 namespace Korvane::Content {
 
-/// One wall of the city, and what covers it: plates, windows, machinery, pipes. Nothing is longer than a shot takes off as a
+/// One wall of the city with its cover of plates, windows, machinery and pipes. Nothing is longer than the part that one shot
+/// breaks off. Places are measured from the wall's middle, to the side and up. The game leaves out what would cover an
+/// opening.
 /// whole. Places are told from the wall's middle, to the side and up. Where the wall has an opening, the game leaves out what
 /// lies over it.
 class CityWall {

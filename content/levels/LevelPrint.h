@@ -2,8 +2,9 @@
 
 namespace Korvane::Content {
 
-/// Builds a level and lists all that it consists of: name, place, and a check sum of the cells. Lists can be compared: those of
+/// Builds a level and lists everything in it: name, place, and a checksum of the cells. Lists can be compared: those of two
+/// processors, or from before and after a change.
 /// two processors, or from before and after a change.
-int PrintLevel(int count, const char* const* words); ///< FILE SCENE and what the game takes, too; returns the exit code
+int PrintLevel(int count, const char* const* words); ///< FILE SCENE, then the game's own options; returns the exit code
 
 } // namespace Korvane::Content

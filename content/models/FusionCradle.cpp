@@ -36,7 +36,7 @@ void BuildPlanet(VoxelModel& spire)
     const Solid rims = AllSides(Pipe({6, Core.y, 0}, {22, Core.y, 0}, 10.5f)) | Drum(70, 120, 8.5f);
     spire.Fill(rims & Grown(ball, 1) & (Grown(ball, 1) - Ball(centre, (Planet - 2.5f) * M)), CoreSteel);
     spire.Cut(windows | poles);
-    // Decks inside, and what feeds the fire.
+    // Decks inside, and the feeds of the fire.
     for (const float y : {Core.y - 9, Core.y + 8.5f})
         spire.Fill(Ring(y, y + 0.5f, 9, 14.5f), Slate);
     spire.Fill(
@@ -53,7 +53,7 @@ void BuildRing(VoxelModel& spire)
     spire.Paint(Skin(whole) & Layers(y + 1, 99, 1) & (Slats(0, 0, 8, 4) | Slats(2, 0, 8, 4)), TrimCyan);
 }
 
-/// Four fingers hold it. They are what carries, so they pass on to the core.
+/// Four fingers hold the core. They carry weight, so a cut clamp lets them fall with it.
 void BuildHand(VoxelModel& spire)
 {
     const std::vector<Vec3> finger{At(Arm, 140.5f, Arm), At(15.5f, 128, 15.5f), At(18, 112, 18),

@@ -61,7 +61,7 @@ void BuildFins(VoxelModel& spire)
     spire.Paint(groove - Layers(97, 5, 1.5f), LatticeAmber);
 }
 
-/// What carries all of it, from the clamps down to the core.
+/// The whole load path, from the clamps down to the core.
 void BuildColumns(VoxelModel& spire)
 {
     const auto column = [&](float from, float to, float inner, float outer) {
@@ -72,7 +72,7 @@ void BuildColumns(VoxelModel& spire)
     column(120, 140.5f, 14, 18.5f);
     column(102.5f, 122, 11, 15);
     column(83, 105, 8.5f, 11);
-    // Where one stands on the next.
+    // Joints between one house and the next.
     spire.Fill(AllCorners(Block({11, 120, 11}, {18.5f, 122, 18.5f}, 1) | Block({8.5f, 102.5f, 8.5f}, {15, 105, 15}, 1)),
                AnchorClamp);
 }
@@ -90,7 +90,7 @@ void BuildCage(VoxelModel& spire)
     AddCore(spire);
 }
 
-/// Where its power went down: coils between fins, and a needle.
+/// The lower end of the power line: coils between fins, and a needle.
 void BuildTip(VoxelModel& spire)
 {
     for (int coil = 0; coil < 5; ++coil) {
@@ -105,7 +105,7 @@ void BuildTip(VoxelModel& spire)
     spire.Fill(Drum(56, 57, 0.6f), EmergencyLamp);
 }
 
-/// Landing stages, each on another side, with a lit edge. None in front: it would hide the core from who comes in.
+/// Landing stages, each on another side, with a lit edge. None in front: it would hide the core from a pilot who comes in.
 void BuildStages(VoxelModel& spire)
 {
     AddDeck(spire, Block({18, 120.5f, -8}, {31, 122, 8}));

@@ -11,7 +11,7 @@ namespace {
 
 constexpr float Column = 11.5f; ///< of the clamps and the rods under them, from the axis
 
-/// So many upright blades about the axis, each turned by some degrees on its way up.
+/// A ring of upright blades about the axis, each twisted by some degrees from its foot to its top.
 Solid Blades(int count, float from, float to, float inner, float outer, float twist, float thick)
 {
     const float apart = 2 * glm::pi<float>() / static_cast<float>(count), foot = At(0, from, 0).y, height = (to - from) * M;
@@ -24,7 +24,7 @@ Solid Blades(int count, float from, float to, float inner, float outer, float tw
             Drum(from, to, outer).reach};
 }
 
-/// Thin lines that part a round thing into so many plates.
+/// Thin lines that divide a round body into plates.
 Solid Seams(int count) { return Blades(count, 0, Roof, 0, 99, 0, 0.5f); }
 
 void AddWheel(VoxelModel& spire, float from, float to, float hub, float rim, int blades)
@@ -70,7 +70,7 @@ void BuildChamber(VoxelModel& spire)
         spire.Fill(Ring(y, y + 0.5f, 12, 13), CoreSteel);
 }
 
-/// What carries it all, from the clamps down to the core.
+/// The whole load path, from the clamps down to the core.
 void BuildRods(VoxelModel& spire)
 {
     for (const float y : {118.5f, 131.0f, 137.5f})

@@ -38,7 +38,7 @@ VoxelModel Begin(float mastFoot)
     return spire;
 }
 
-/// Two jaws about a link of steel. The link is as wide as two holes that a bolt makes: whoever cuts it must mean it.
+/// Two jaws about a link of steel. The link is as wide as two bolt holes, so that nobody cuts it by accident.
 void AddClamp(VoxelModel& spire, float x, float z)
 {
     const auto block = [&](float half, float from, float to, float chamfer = 0) {

@@ -1,7 +1,9 @@
 #pragma once
 #include "content/models/VoxelModel.h"
 
-/// What the spires of all fusion vaults share. Each hangs by its mast from the roof and ends in a crown; four clamps carry all
+/// Parts shared by the spires of all fusion vaults. Each hangs by its mast from the roof and ends in a crown; four clamps carry
+/// all the rest. One chain of `AnchorClamp` cells runs through mast, crown, clamps and load down to the core. Outside the clamps
+/// the game keeps it whole, so that the core can't be freed without opening their locks. Places are in metres of the vault.
 /// the rest. Through mast, crown, clamps and what they carry runs one chain of `AnchorClamp` down to the core: the game keeps it
 /// whole outside the clamps, so that nobody gets at the core past their locks. Places are in metres of the vault.
 namespace Korvane::Content::HangingSpire {
@@ -36,11 +38,11 @@ Solid Profile(std::vector<Vec2> corners, float halfWidth);
 
 /// An empty grid in its place, with the mast in it down to that height.
 VoxelModel Begin(float mastFoot);
-/// One of four, at `ClampHeight`: from 3.5 m above it to 3.5 m below.
+/// One of the four clamps, at `ClampHeight`: from 3.5 m above it to 3.5 m below.
 void AddClamp(VoxelModel& spire, float x, float z);
 /// A ball of data in three hoops, as large as the game's marks around it allow.
 void AddCore(VoxelModel& spire);
-/// Where enemies come out, facing down from under a floor.
+/// The door of an enemy nest, facing down from under a floor.
 void AddBeacon(VoxelModel& spire, Vec3 ceiling);
 
 } // namespace Korvane::Content::HangingSpire

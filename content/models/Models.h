@@ -19,7 +19,7 @@ VoxelModel UlmecHiveMother();
 /// 34 m of pump about a glowing heart. Stands in the pit of a server cathedral.
 VoxelModel WaterPumpTower();
 
-/// What hangs in the halls of fusion vaults, 166 m from roof to tip.
+/// The three spires that hang in fusion vaults, 166 m from roof to tip.
 VoxelModel FusionSpire();
 VoxelModel FusionTurbine();
 VoxelModel FusionCradle();

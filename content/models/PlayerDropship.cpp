@@ -30,7 +30,8 @@ void BuildComb(VoxelModel& ship)
         const float wall = std::floor(z * PerMetre) / PerMetre;
         const Solid slab = comb & Block({-9, 0, wall}, {9, 16, wall + 0.25f});
         ship.Fill(slab, Charcoal);
-        for (int tier = 0; tier < 3; ++tier) { // what a pilot sees first: plates between dark ribs, and lamps that lead out
+        for (int tier = 0; tier < 3;
+             ++tier) { // the side that the pilot sees first: plates between dark ribs, and lamps that lead out
             const auto rows = [&](float from, float to) {
                 return slab & Block({-9, Shelves[tier] + from, -30}, {9, Shelves[tier] + to, 30});
             };
@@ -44,7 +45,7 @@ void BuildComb(VoxelModel& ship)
         ship.Fill(comb & Both({CombDepth, y, -13}, {7.25f, y + 0.25f, 13.25f}), Charcoal);
         ship.Paint(comb & Both({6.75f, y, -13}, {7.25f, y + 0.25f, 13.25f}) & Slats(2, 0, 8, 3), HazardYellow);
     }
-    // Behind each drone a slit of light, so that those who wait are seen as black shapes.
+    // Behind each drone a slit of light, so that the waiting ones show as black shapes.
     for (int bay = 0; bay < 7; ++bay)
         for (int tier = 0; tier < 3; ++tier) {
             const float z = (Bays[bay] + Bays[bay + 1]) / 2, y = Shelves[tier] + 0.75f;
@@ -80,11 +81,11 @@ void BuildBack(VoxelModel& ship)
         Slats(2, 3, 15, 1) | Slats(0, 14, 400, 1) | Slats(0, -15, 400, 1) | Block({-9, 11.25f, -30}, {9, 11.5f, 30});
     ship.Plate(back, HullWhite, Charcoal, seams);
     ship.Paint(skin & Both({-0.5f, 10, -30}, {9, 11.25f, 30}), CoreSteel);
-    ship.Paint(skin & Both({4, 11.5f, 5.5f}, {9, 15, 8.25f}), HullCrimson); // the band by which one's own ship is known
+    ship.Paint(skin & Both({4, 11.5f, 5.5f}, {9, 15, 8.25f}), HullCrimson); // the coloured band that marks the pilot's own ship
     ship.Paint(skin & Both({4, 11.5f, 8.75f}, {9, 15, 9.25f}), HullCrimson);
     ship.Paint(skin & Both({8, 11.5f, -12}, {9, 11.75f, 12}) & Slats(2, 0, 24, 4), PilotGreen);
 
-    // A spine of machinery, and what listens for the drones.
+    // A spine of machinery, and the aerials that listen for the drones.
     ship.Fill(Both({-0.5f, 14.5f, -15}, {1.25f, 15.75f, 6}, 0.25f), CoreSteel);
     ship.Cut(Both({0.75f, 15, -14}, {1.5f, 15.5f, 5}) & Slats(2, 1, 5, 2));
     ship.Fill(Rod(At({-1, 15, 3}), At({-1, 16.4f, 3}), 0.7f), DroneFrame);

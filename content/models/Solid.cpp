@@ -11,7 +11,7 @@ namespace {
 const Bounds Everywhere{Vec3{-1e6f}, Vec3{1e6f}};
 constexpr float Diagonal = 0.70710678f;
 
-/// Pulls a figure drawn on two axes through the third.
+/// Pulls a figure drawn on two axes along the third.
 Solid Pulled(std::vector<Vec2> corners, int across, int up)
 {
     Bounds reach = Everywhere;

@@ -7,7 +7,8 @@
 
 namespace Korvane::Content {
 
-/// A shape that knows how far a point lies outside it (negative: inside). Models are built from these. Places are cells
+/// A shape that knows how far a point lies outside it (negative: inside). Models are built from these. Places are in cells
+/// from the model's middle; front is +z, up is +y.
 /// from the model's middle; front is +z, up +y.
 struct Solid {
     std::function<float(Vec3)> distance; ///< exact near the surface, roughly right elsewhere
@@ -22,7 +23,8 @@ Solid Rod(Vec3 from, Vec3 to, float radius);
 Solid Horn(std::vector<Vec3> path, float fromRadius, float toRadius);
 /// An upright pillar with eight sides. In cells its edges come out clean, those of a round one ragged.
 Solid Octagon(Vec3 foot, float radius, float height);
-/// What a drawing shows from the right, from above or from the front, pulled through the whole model. Two or three of them
+/// The outline of a model as seen from the right, from above or from the front, pulled through the whole model. Two or three of
+/// them overlapped make a hull. Corners in order around the figure, in (z, y), (x, z) and (x, y).
 /// overlapped make a hull. Corners in order around the figure, in (z, y), (x, z) and (x, y).
 Solid SideView(std::vector<Vec2> corners);
 Solid TopView(std::vector<Vec2> corners);
@@ -30,7 +32,7 @@ Solid FrontView(std::vector<Vec2> corners);
 
 /// Endless slabs, each `width` thick, one every `period` cells along x, y or z (0, 1, 2): seams, bars, battlements.
 Solid Slats(int axis, float from, float period, float width);
-/// Where a thick net runs through space: veins.
+/// A net of thin veins that runs through all space.
 Solid Veins(float size, float width);
 
 Solid operator|(Solid a, Solid b);

@@ -14,7 +14,7 @@ void BuildCrown(VoxelModel& archon)
     };
     archon.Fill(band(14, -1, 4), CoreSteel);
     archon.Fill(band(15, 0, 1) | band(15, 3, 4), RobotArmor);
-    // Jewels all round see what the face does not: to blind it, one has to break the whole crown.
+    // Jewels all round look where the face does not: to blind it, one has to break the whole crown.
     archon.Paint(BothSides(Box({13, 1, -1}, {16, 3, 1}) | Box({9, 1, 9}, {13, 3, 13}) | Box({9, 1, -13}, {13, 3, -9})) |
                      Box({-1, 1, -16}, {1, 3, -13}),
                  SpawnerRed);

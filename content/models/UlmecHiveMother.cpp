@@ -55,7 +55,7 @@ void BuildMaw(VoxelModel& mother)
 
 } // namespace
 
-/// The one that is not built but grown.
+/// The only boss that is grown, not built.
 VoxelModel UlmecHiveMother()
 {
     VoxelModel mother({50, 50, 56}, 0.15f);

@@ -23,7 +23,7 @@ void BuildWall(VoxelModel& sentinel, const Solid& outline)
 
 } // namespace
 
-/// A wall that flies, with eyes wherever one looks. Its core hangs bare behind it: who gets round the wall wins.
+/// A wall that flies, with eyes on all sides. Its core hangs bare behind it: a pilot who gets round the wall wins.
 VoxelModel UlmecSentinel()
 {
     VoxelModel sentinel({34, 34, 24}, 0.125f);
@@ -45,7 +45,7 @@ VoxelModel UlmecSentinel()
     sentinel.Fill(BothSides(Box({12, -8, -3}, {16, -3, 4}, 1)), MonolithSteel);
     sentinel.Fill(BothSides(Box({13, -7, 3}, {15, -5, 10}) | Box({13, -4, 3}, {15, -3, 8})), DroneFrame);
 
-    // behind: a cage about the core, and what drives it
+    // behind: a cage about the core, and the engine
     sentinel.Fill(Box({-6, -7, -7}, {6, 7, -1}, 2), DroneFrame);
     sentinel.Cut(Box({-3, -4, -9}, {3, 4, -5}) | Box({-7, -4, -6}, {7, 4, -5}));
     sentinel.Fill(Box({-2, -2, -7}, {2, 2, -5}, 1), RobotCore);

@@ -22,7 +22,7 @@ VoxelModel UlmecStalker()
     stalker.Fill(Box({-1, -1, -17}, {1, 0, -12}) | Box({-2, -1, -15}, {2, 0, -12}), Charcoal);
     stalker.Fill(BothSides(Box({1, 3, -8}, {2, 4, 4}) | Box({1, 4, -6}, {2, 5, -1})), Charcoal); // ridges along the spine
 
-    // Three hearts, in the tail and at the root of each scythe: what is left of it goes on hunting.
+    // Three hearts, in the tail and at the root of each scythe: as long as one is left, it goes on hunting.
     stalker.Cut(Box({-1, 1, -13}, {1, 9, 2}));
     stalker.Fill(Box({-1, 0, -13}, {1, 1, 2}), SpawnerRed);
     stalker.Fill(Box({-1, -1, -13}, {1, 1, -8}), RobotCore);

@@ -43,7 +43,7 @@ struct Length {
 };
 Length Endless(float seconds);
 
-/// Smooth chance between two values, with so many turns a second.
+/// Smooth random changes between two values, so many a second.
 Course Wander(float low, float high, float turns, Length length, Random& dice);
 
 } // namespace Korvane::Content

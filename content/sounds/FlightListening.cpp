@@ -21,13 +21,13 @@ using namespace Engine;
 
 /// A shot on its way to the ears.
 struct Shot {
-    size_t at; ///< in moments of the recording: pairs of samples
+    size_t at; ///< in stereo samples of the recording
     std::shared_ptr<AudioClip> clip;
     float level;
 };
 
 constexpr size_t Moment = 4096; ///< samples in which a shot's first blow stands out or doesn't
-constexpr size_t Octaves = 6;   ///< from 190 Hz on: below, nobody tells who shoots
+constexpr size_t Octaves = 6;   ///< from 190 Hz on: lower tones don't tell one shot from another
 using Spectrum = std::array<double, Octaves>;
 
 Spectrum Octave(std::vector<std::complex<float>> samples)
@@ -44,7 +44,7 @@ Spectrum Octave(std::vector<std::complex<float>> samples)
     return energy;
 }
 
-/// In some octave it is at least as loud as all the rest.
+/// Whether the shot is at least as loud as everything else in some octave.
 bool StandsOut(const Shot& shot, const std::vector<float>& heard)
 {
     std::vector<std::complex<float>> all, alone; // left and right as one complex number keep the energy of both
@@ -64,7 +64,7 @@ class Listener {
 public:
     Listener()
     {
-        for (int i = 0; i < 32; ++i) // each call tells of another variant
+        for (int i = 0; i < 32; ++i) // each call returns another variant
             shotClips.insert(KorvaneAudio::Clip(SoundId::DroneShot));
         AudioDevice::Heard();
     }

@@ -3,12 +3,12 @@
 
 namespace Korvane::Content {
 
-/// Something of a certain pitch or strength that happens at a moment.
+/// A grain of a sound: a pitch or strength at a moment.
 struct Cue {
     float at, value;
 };
 
-// What many sounds are built from. Each peaks at 1.
+// Building blocks of many sounds. Each peaks at 1.
 
 Wave Crack(float seconds, float lowest, Random& dice);        ///< the first instant of anything violent
 Wave Boom(float from, float to, float seconds);               ///< a falling low tone: the mass behind a blow

@@ -12,7 +12,7 @@ Wave Note(float hertz, float seconds, float decay)
         .Shape(Strike(0.004f, decay));
 }
 
-/// A bell of light: what is precious sounds like glass.
+/// A bell of light: treasures sound like glass.
 Wave Bell(float hertz, float seconds)
 {
     return Ring(seconds, {{hertz, seconds * 0.25f, 1},

@@ -19,7 +19,7 @@ float Energy(std::span<const float> samples)
     return static_cast<float>(energy / static_cast<double>(std::max<size_t>(1, samples.size())));
 }
 
-/// Where a loop jumps harder than anywhere else, one hears it go round.
+/// A jump at a loop's seam that is harder than any other in it makes the repetition audible.
 bool ClicksAtItsSeam(const std::vector<float>& samples)
 {
     float hardest = 0;
@@ -48,7 +48,7 @@ Impression Impress(const Wave& wave)
             if (octave >= 0 && octave < Octaves)
                 energy[static_cast<size_t>(octave)] += std::norm(values[i]);
         }
-        for (size_t octave = 0; octave < Octaves; ++octave) // per second, and deaf to what is 50 dB down
+        for (size_t octave = 0; octave < Octaves; ++octave) // per second; parts 50 dB below the peak are inaudible
             impression[moment * Octaves + octave] =
                 std::max(Decibels(energy[octave] / static_cast<double>(values.size() * (to - from))), -65.0f);
     }
@@ -76,7 +76,7 @@ std::string Complaint(const Wave& wave, float wantedLoudness)
 {
     const std::span<const float> samples = wave.samples;
     for (const float sample : samples)
-        if (!(std::abs(sample) < 1)) // not a number is wrong too
+        if (!(std::abs(sample) < 1)) // catches NaN, too
             return "it clips";
     if (const float loudness = Loudness(wave); std::abs(loudness - wantedLoudness) > 1)
         return fmt::format("its loudness is {:.1f} dB, not {:.1f}", loudness, wantedLoudness);

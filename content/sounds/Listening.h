@@ -3,14 +3,14 @@
 
 #include <string>
 
-/// Ears for the build, where nobody listens.
+/// Checks of finished sounds, in place of a listener.
 namespace Korvane::Content {
 
 /// How loud the loudest fifth of a second is to the ear, which hears lows weakly; decibels below full scale. A loop
 /// counts as a whole.
 float Loudness(const Wave& wave);
 
-/// What a listener would complain of in a finished sound; empty when all is well.
+/// The fault that a listener would notice in a finished sound; empty when there is none.
 std::string Complaint(const Wave& wave, float wantedLoudness);
 
 /// How differently two sounds strike the ear, in decibels: the average over the octaves of their first blow, their body

@@ -38,7 +38,7 @@ std::vector<Made> MakeSounds()
     return sounds;
 }
 
-/// Pilots act on these with their eyes elsewhere.
+/// Sounds that pilots react to without looking.
 constexpr std::pair<SoundId, SoundId> ToldApart[] = {
     {SoundId::HeavyFire, SoundId::RailFire},         {SoundId::HeavyFire, SoundId::DroneShot},
     {SoundId::HeavyFire, SoundId::Collapse},         {SoundId::RailFire, SoundId::Collapse},

@@ -9,7 +9,7 @@ namespace Korvane::Content {
 namespace {
 
 constexpr float Pi = std::numbers::pi_v<float>;
-/// Filters and resonators look at their courses this often; nobody hears the steps.
+/// Filters and resonators read their courses once in so many samples; the steps are inaudible.
 constexpr size_t ControlStep = 16;
 
 float At(size_t sample) { return static_cast<float>(sample) / Rate; }
@@ -224,7 +224,7 @@ Wave Saw(Length length, const Course& hertz)
     Wave wave(length);
     wave.samples = Phases(length, hertz);
     for (size_t i = 0; i < wave.samples.size(); ++i) {
-        // The jump is rounded over one sample either side; as it stands it would ring with tones that nobody asked for.
+        // The jump is rounded over one sample on either side; a sharp one would add ringing overtones.
         const float phase = wave.samples[i], step = std::max(hertz(At(i)) / Rate, 1e-6f);
         float jump = 0;
         if (phase < step)

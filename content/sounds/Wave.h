@@ -15,7 +15,7 @@ Modes Bar(float hertz, float decay, Random& dice);
 Modes Plate(float hertz, float decay, Random& dice);
 Modes Glass(float hertz, float decay, Random& dice);
 
-/// The space that answers a sound.
+/// The echo of a room.
 struct Room {
     float seconds;    ///< until it has died down by 60 dB
     float firstEcho;  ///< seconds until the nearest wall answers
@@ -43,7 +43,7 @@ public:
     Wave& LowPass(const Course& hertz, float sharpness = 0.7f);
     Wave& HighPass(const Course& hertz, float sharpness = 0.7f);
     Wave& BandPass(const Course& hertz, float sharpness = 1);
-    /// What one hears of a body that the wave shakes.
+    /// The sound of a body that the wave shakes.
     Wave& Through(const Modes& body);
     /// Each sound once more after `seconds`, and again, by `level` weaker each time: tubes, walls, metal.
     Wave& Echo(float seconds, float level);
@@ -54,7 +54,7 @@ public:
     Wave& Level(float peak);
 
 private:
-    /// Runs `step` over all samples. A loop runs twice, so that what rings over its end is there at its start.
+    /// Runs `step` over all samples. A loop runs twice, so that ringing past its end is there at its start.
     template <class Step> Wave& Run(Step step);
     template <class Output> Wave& Filter(const Course& hertz, float sharpness, Output output);
 };

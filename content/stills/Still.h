@@ -15,9 +15,9 @@ struct Still {
     std::string scene;
     Vec3 eye{0}, target{0, 0, 1};
     float fieldOfView = 50, roll = 0;              ///< degrees
-    float seconds = 0.2f;                          ///< that the scene plays before the picture is taken
+    float seconds = 0.2f;                          ///< seconds that the scene plays before the picture is taken
     float softEdge = 0;                            ///< pixels over which it fades to nothing at its rim
-    std::function<void(SceneObject& stage)> stage; ///< what is added to the scene
+    std::function<void(SceneObject& stage)> stage; ///< adds the staged objects to the scene
 };
 
 /// Writes it into the folder; throws std::runtime_error where nothing can be drawn.

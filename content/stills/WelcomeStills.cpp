@@ -230,7 +230,7 @@ void StageSwarm(SceneObject& stage)
         Pose(stage, drone.model, drone.at, Facing(drone.at, prey) * AngleAxis(drone.at.x * 2.5f, Forward), 2.2f);
         AddLight(stage, "Eye", drone.at + Normalised(prey - drone.at) * 3.2f, Violet, drone.glow, 14);
     }
-    AddLight(stage, "Key", {-16, 9, -8}, Amber, 520, 52); // something burns beside the picture
+    AddLight(stage, "Key", {-16, 9, -8}, Amber, 520, 52); // a fire outside the picture
     AddLight(stage, "Rim", {14, 8, 18}, Violet, 170, 44);
     Bolt(stage, {3, 0.6f, -5}, {0.6f, -0.6f, -12}, Violet);
     Bolt(stage, {-4.4f, 1.6f, -1}, {-3.4f, 0.4f, -9}, Violet);
