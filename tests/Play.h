@@ -10,7 +10,6 @@
 
 /// A running game without window or sound for the length of one test: set up objects, press keys, let time pass.
 /// Time is exact: every frame lasts `frameSeconds`, so runs repeat.
-/// Time is exact: every frame lasts `frameSeconds`, so that runs repeat.
 class Play {
 public:
     explicit Play(bool draw = false, float frameSeconds = 1.0f / 64, int width = 320, int height = 180, float scale = 1);

@@ -20,7 +20,8 @@ public:
         const auto cameras = std::ranges::find(frame.views, false, &ViewDescription::castersOnly) - frame.views.begin();
         slot.found.resize(frame.onProcessor ? frame.views.size() - cameras : 0);
         for (size_t i = 0; i < slot.found.size(); ++i)
-            slot.found[i].Begin(slot.picture, static_cast<int>(cameras + i), frame.views[cameras + i], frame.SceneSize());
+            slot.found[i].Begin(slot.picture, static_cast<int>(cameras + i), frame.views[cameras + i], frame.SceneSize(),
+                                frame.isSharp);
     }
     bool Hides(int view, const Bounds& box) const override { return scene.Hides(view, box); }
     bool Covers(int view, const Bounds& box) const override { return scene.Covers(view, box); }

@@ -127,6 +127,7 @@ struct FrameDescription {
     int slot = 0;             ///< 0 or 1: which of the two descriptions this is
     Int2 size{1280, 720};     ///< of the window
     float scale = 1;          ///< of the scene's resolution
+    bool isSharp = false;     ///< that is half, but edges between cells are as fine as the window's pixels (see `SharpEdges`)
     bool onProcessor = false; ///< there is no graphics card
     float seconds = 0;        ///< game time
     Surroundings around;
@@ -147,7 +148,7 @@ struct FrameDescription {
     float distortion = 0;
     GuiDrawList gui;
 
-    Int2 SceneSize() const { return glm::max(Int2(Vec2(size) * scale), Int2{1}); }
+    Int2 SceneSize() const { return isSharp ? (size + 1) / 2 : glm::max(Int2(Vec2(size) * scale), Int2{1}); }
 
     int draws = 0, vertices = 0; ///< for profiling; each part adds its own
 

@@ -164,7 +164,8 @@ void RenderWorld::Describe()
     FrameDescription& frame = thread.Next();
     frame.Clear();
     frame.size = {Window::Width(), Window::Height()};
-    frame.scale = thread.Scale();
+    const RenderThread::Resolution resolution = thread.Scene();
+    frame.scale = resolution.scale;
     frame.onProcessor = thread.DrawsOnProcessor();
     frame.seconds = Time::Now();
     frame.around = Scenes::Around();
@@ -173,6 +174,7 @@ void RenderWorld::Describe()
 
     DescribeLamps(frame);
     DescribeCameras(frame);
+    frame.isSharp = resolution.isSharp && cameras.size() == 1 && frame.distortion == 0;
     const double described = Time::Real();
     if (cells)
         cells->Describe(frame);

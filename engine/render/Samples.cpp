@@ -168,11 +168,12 @@ std::vector<Rehearsal::Sample> Samples(const FrameDescription& frame, std::span<
     if (frame.awaitsShadows && !std::exchange(samples.hasShadows, true))
         addThings();
     const Material* sky = frame.around.skyMaterial.get();
-    for (const float scale : {0.6f, 1.0f})
+    for (const float scale : {0.5f, 0.6f, 1.0f})
         if (Rehearsal::Sample* sample =
                 samples.Write(sky ? sky->File() : nullptr, fmt::format("whole picture at {}", scale), nothing)) {
             sample->frame.bloom = true;
             sample->frame.scale = scale;
+            sample->frame.isSharp = scale == 0.5f;
         }
     for (const ViewDescription& view : frame.views)
         for (uint32_t i = view.shafts.first; i < view.shafts.end; ++i)

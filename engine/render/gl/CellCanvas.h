@@ -15,6 +15,8 @@ public:
     void Close();
     /// For the pixels of a picture that is to be drawn next.
     std::span<CellRaster::Pixel> Room(Int2 size);
+    std::span<uint8_t> RoomForEdges(); ///< of the same picture, where it is sharp
+    uint32_t Edges() const { return edges[turn].texture; }
     void Take(const CellRaster& found);
     /// Draws into the scene's light from now on, over what lies behind the cells.
     void Begin(GraphicsDevice& device, const FrameDescription& frame, int view);
@@ -27,12 +29,15 @@ public:
 private:
     struct Shared {
         uint32_t buffer = 0, texture = 0;
-        std::span<CellRaster::Pixel> pixels;
+        std::span<std::byte> bytes;
+
+        void Fit(size_t count, size_t size, uint32_t format);
+        void Drop();
     };
     void Fill(GraphicsDevice& device, const FrameDescription& frame, int view, const char* what) const;
 
     /// They take turns, since the picture before may still be drawn.
-    std::array<Shared, 3> memory;
+    std::array<Shared, 3> memory, edges;
     size_t turn = 0;
     Int2 size{0};
     uint32_t framebuffer = 0, marks = 0, corners = 0, layout = 0;

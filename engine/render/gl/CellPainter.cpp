@@ -79,6 +79,10 @@ void CellPainter::Prepare(CellPicture& picture, const FrameDescription& frame, C
     taken = nullptr;
     if (found)
         Take(*found);
+    else if (frame.isSharp) { // a sample, in which any edges will do
+        canvas.Room(frame.SceneSize());
+        ShareEdges();
+    }
 
     for (auto& [use, set] : programs) {
         if (frame.awaitsShadows)
@@ -297,12 +301,21 @@ void CellPainter::Draw(const CellPicture& picture, const FrameDescription& frame
     }
 }
 
+std::span<uint8_t> CellPainter::ShareEdges()
+{
+    const std::span<uint8_t> room = canvas.RoomForEdges();
+    device->Share("Edges", canvas.Edges());
+    return room;
+}
+
 void CellPainter::Take(CellRaster& found)
 {
     kept.clear();
     for (const CellStore::Copy* copy : copyOf)
         kept.push_back({copy->firstSkin * CellStore::SkinStep, copy->palette});
     found.Finish(kept, canvas.Room(found.Size()));
+    if (const SharpEdges* edges = found.Edges())
+        std::ranges::copy(edges->Choices(), ShareEdges().begin());
     canvas.Take(found);
     taken = &found;
 }

@@ -56,6 +56,7 @@ private:
     struct Pen;
 
     void Take(CellRaster& found);
+    std::span<uint8_t> ShareEdges(); ///< room for them, which "Enlarge.glsl" reads
     void DrawShadows(const CellPicture& picture, const FrameDescription& frame, bool mayWait);
     void DrawCasters(int view, const CellPicture& picture, const FrameDescription& frame);
     void Join(const CellPicture& picture);

@@ -13,7 +13,7 @@ namespace {
 struct ViewBlock {
     Mat4 viewProjection;
     Vec4 eye, right, up, forward, pixels, haze, skyLight, sideLight, groundLight, sunDirection[2], sunLight[2];
-    float farthest;
+    float farthest, cellDetail;
 };
 constexpr GLintptr BlockStep = 512; ///< a multiple of what any driver asks for
 static_assert(sizeof(ViewBlock) <= BlockStep);
@@ -40,6 +40,7 @@ ViewBlock Block(const FrameDescription& frame, const ViewDescription& view, Int2
             block.sunLight[suns++] = Vec4(lamp.light, 0);
         }
     block.farthest = view.farthest;
+    block.cellDetail = frame.isSharp ? 2 : 1;
     return block;
 }
 
@@ -390,7 +391,9 @@ void GraphicsDevice::Finish(const FrameDescription& frame, uint32_t framebuffer)
 {
     constexpr float Black[]{0, 0, 0, 1};
     if (lastView >= 0) {
-        post.Develop(programs, store, {frame.size, framebuffer}, frame.bloom, frame.distortion);
+        const auto edges = std::ranges::find(shared, ValueName("Edges"), &std::pair<ValueName, uint32_t>::first);
+        post.Develop(programs, store, {frame.size, framebuffer}, frame.bloom, frame.distortion,
+                     frame.isSharp && edges != shared.end() ? edges->second : 0);
         if (drawsOnProcessor)
             glFlush(); // the other cores develop it while this one sorts the texts
     } else {

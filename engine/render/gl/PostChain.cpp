@@ -127,7 +127,8 @@ void PostChain::Glow(GpuPrograms& programs, const GpuStore& store)
 }
 
 /// The curve costs more than the enlarging, so that comes last. Bright edges are smoother for it, too.
-void PostChain::Develop(GpuPrograms& programs, const GpuStore& store, const Target& screen, bool glows, float distortion)
+void PostChain::Develop(GpuPrograms& programs, const GpuStore& store, const Target& screen, bool glows, float distortion,
+                        uint32_t edges)
 {
     const bool fits = screen.size == scene.size && distortion == 0;
     glDisable(GL_BLEND);
@@ -135,6 +136,14 @@ void PostChain::Develop(GpuPrograms& programs, const GpuStore& store, const Targ
           {{"Source", scene.color}, {"Glow", glow.color}, {"Glare", wide.color}});
     if (fits)
         return;
+    if (edges) {
+        const GpuProgram& program = Begin(programs, "Enlarge", "#define SHARP\n", screen);
+        program.Set("Width", {static_cast<float>(scene.size.x)});
+        glActiveTexture(GL_TEXTURE0 + program.Find("Edges")->unit);
+        glBindTexture(GL_TEXTURE_BUFFER, edges);
+        Cover(program, store, {{"Source", developed.color}}, 2);
+        return;
+    }
     const GpuProgram& program = Begin(programs, "Enlarge", distortion != 0 ? "#define DISTORTED\n" : "", screen);
     // Overlays are drawn after this and stay straight.
     const float angle = glm::radians(std::min(1.6f * std::max(std::abs(distortion) * 100, 1.0f), 160.0f));

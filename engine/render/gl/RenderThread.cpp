@@ -14,9 +14,20 @@ namespace {
 /// Milliseconds that lower the scene's resolution, and that it aims at: well below the 16.7 of a screen, since one shot or one
 /// turn can make the next picture cost half as much again.
 constexpr float SlowFrame = 12, GoodFrame = 10;
-constexpr float ScaleStep = 0.0625f, SmallestScale = 0.5f;
 constexpr int FramesBeforeLower = 15, FramesBeforeRaise = 120; ///< since the last change: each one is seen
 constexpr int FramesBeforeRescue = 4;                          ///< when pictures take more than twice their time
+
+/// Without a card, sharp edges at half of the resolution look better than anything between that and all of it.
+std::vector<RenderThread::Resolution> Steps(bool onProcessor)
+{
+    if (onProcessor) // sharp edges take 1.15 times as long as none, but are worth a little time
+        return {{0.5f, false, 1}, {0.5f, true, 1.05f}, {1, false, 2.1f}};
+    constexpr float Apart = 0.0625f;
+    std::vector<RenderThread::Resolution> steps;
+    for (float scale = 0.5f; scale <= 1; scale += Apart)
+        steps.push_back({scale, false, scale * scale});
+    return steps;
+}
 
 /// Software OpenGL may take 25 MB more for a crowded picture than for the one before. Fetched from the system page by page while
 /// that is drawn, they take longer than drawing it. So this thread has them beforehand, and keeps them (see `App::Start`):
@@ -45,9 +56,11 @@ bool RenderThread::Open(SDL_Window* window, std::unique_ptr<ScenePass> cells, fl
                          reinterpret_cast<const char*>(glGetString(GL_VERSION)));
     onProcessor = GraphicsDevice::IsProcessor();
     SDL_GL_MakeCurrent(window, nullptr);
-    steers = fixedScale <= 0;
-    // Close to what machines without a card reach: neither the first pictures nor the first change leap to the eye.
-    scale = !steers ? fixedScale : onProcessor ? 0.625f : 1;
+    steps = Steps(onProcessor);
+    if (fixedScale > 0)
+        steps = {{fixedScale, onProcessor && fixedScale == 0.5f}};
+    // Where most machines without a card stay: neither the first pictures nor the first change leap to the eye.
+    step = onProcessor && steps.size() > 1 ? 1 : steps.size() - 1;
     ending = false;
     next = 0;
     frames = {};
@@ -119,10 +132,10 @@ Picture RenderThread::Capture()
     return picture;
 }
 
-float RenderThread::Scale()
+RenderThread::Resolution RenderThread::Scene()
 {
     const std::lock_guard guard(lock);
-    return scale;
+    return steps[step];
 }
 
 RenderThread::Times RenderThread::LastTimes()
@@ -138,7 +151,7 @@ void RenderThread::Draw(GraphicsDevice& device, SDL_Window* window, const FrameD
     const double now = Time::Real();
     device.DrawScene(frame);
     if (std::exchange(isHeld, false))
-        SteerScale(Show(window));
+        Steer(Show(window));
     began = now;
     shownScale = frame.scale;
     device.FinishPicture(frame);
@@ -147,7 +160,7 @@ void RenderThread::Draw(GraphicsDevice& device, SDL_Window* window, const FrameD
     if (frame.views.empty())
         Show(window); // a picture without a scene says nothing about the scene's resolution
     else if (!(isHeld = device.DrawsOnProcessor() && NextWaits()))
-        SteerScale(Show(window));
+        Steer(Show(window));
 }
 
 bool RenderThread::NextWaits()
@@ -173,20 +186,18 @@ float RenderThread::Show(SDL_Window* window)
     return took;
 }
 
-void RenderThread::SteerScale(float milliseconds)
+void RenderThread::Steer(float milliseconds)
 {
-    if (!steers)
-        return;
     // A lone halt, while a program is compiled or a level taken in, says nothing about the resolution.
     smoothed += (std::min(milliseconds, 3 * SlowFrame) - smoothed) * 0.1f;
     ++sinceChange;
-    // A part of the time is the same at any resolution, so a higher one that fits by its pixels alone always holds.
-    const float steps = std::floor(scale * std::sqrt(GoodFrame / std::max(smoothed, 1.0f)) / ScaleStep);
-    const float fitting = std::clamp(steps * ScaleStep, SmallestScale, 1.0f);
+    size_t fitting = 0;
+    while (fitting + 1 < steps.size() && smoothed * steps[fitting + 1].time <= GoodFrame * steps[step].time)
+        ++fitting;
     const bool isSlow = smoothed > SlowFrame && sinceChange > (smoothed > 2 * SlowFrame ? FramesBeforeRescue : FramesBeforeLower);
-    if (fitting != scale && (isSlow || (fitting > scale && sinceChange > FramesBeforeRaise))) {
+    if ((fitting < step && isSlow) || (fitting > step && sinceChange > FramesBeforeRaise)) {
         const std::lock_guard guard(lock);
-        scale = fitting;
+        step = fitting;
         sinceChange = 0;
     }
 }

@@ -31,7 +31,13 @@ public:
     bool IsOpen() const { return thread.joinable(); }
     const std::string& Driver() const { return driver; } ///< OpenGL's name and exact version
     bool DrawsOnProcessor() const { return onProcessor; }
-    float Scale(); ///< that the next picture's scene should have, of the window's resolution
+    /// The scene's resolution: a share of the window's.
+    struct Resolution {
+        float scale = 1;
+        bool isSharp = false; ///< with sharp edges at half of it, see `SharpEdges`
+        float time = 1;       ///< of a picture, compared with the other steps
+    };
+    Resolution Scene(); ///< for the next picture
 
     FrameDescription& Next() { return frames[next]; }
     void Submit();
@@ -43,7 +49,7 @@ private:
     void Draw(GraphicsDevice& device, SDL_Window* window, const FrameDescription& frame);
     bool NextWaits();
     float Show(SDL_Window* window);
-    void SteerScale(float milliseconds);
+    void Steer(float milliseconds);
     void Wait(std::unique_lock<std::mutex>& guard); ///< until the thread has nothing to do
 
     std::string driver;
@@ -58,9 +64,10 @@ private:
     double began = 0, shown = 0; ///< the picture that is shown next; the last one, when that was done
     bool isHeld = false;         ///< a finished picture isn't shown yet
     bool onProcessor = false;
-    float scale = 1, shownScale = 1, smoothed = 0;
+    std::vector<Resolution> steps; ///< from the coarsest to the finest; a single one where it is fixed
+    size_t step = 0;
+    float shownScale = 1, smoothed = 0;
     int sinceChange = 0;
-    bool steers = false;
 };
 
 } // namespace Engine

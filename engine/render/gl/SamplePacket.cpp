@@ -86,16 +86,13 @@ public:
     void Carry(FrameDescription& frame)
     {
         const ValueDescription value{""};
-        Carry(frame.size), Carry(frame.scale), Carry(frame.seconds), Carry(frame.around);
+        Carry(frame.size), Carry(frame.scale), Carry(frame.isSharp), Carry(frame.seconds), Carry(frame.around);
         Carry(frame.bloom), Carry(frame.distortion);
         Carry(frame.lamps), Carry(frame.views), Carry(frame.batches);
         Carry(frame.values, value), Carry(frame.globals, value), Carry(frame.numbers), Carry(frame.table);
         Carry(frame.meshes), Carry(frame.textures);
     }
-    void Carry(Rehearsal::Sample& sample)
-    {
-        Carry(sample.name), Carry(sample.frame), Carry(sample.cells), Carry(sample.recipe);
-    }
+    void Carry(Rehearsal::Sample& sample) { Carry(sample.name), Carry(sample.frame), Carry(sample.cells), Carry(sample.recipe); }
 
 private:
     ByteReader reader{std::span<const std::byte>{}};

@@ -30,7 +30,7 @@ float CellsSeen(float pixels)
     return clamp((pixels - Gone) / (Whole - Gone), 0.0, 1.0);
 }
 #ifdef VERTEX
-float PixelsAMetreAhead(float size) { return size * Pixels.y * 0.5 / EyeUp.w; }
+float PixelsAMetreAhead(float size) { return size * Pixels.y * CellDetail * 0.5 / EyeUp.w; }
 #endif
 
 #ifdef CELLS

@@ -12,6 +12,17 @@ void Vertex()
     gl_Position = ToClip(vec4(Uv.xy * 2.0 - 1.0, 0.0, 1.0));
 }
 
+#elif defined(SHARP)
+uniform highp usamplerBuffer Edges; // from which lit pixel each one takes its light, see `SharpEdges`
+uniform float Width;                // of the source
+
+vec4 Fragment()
+{
+    ivec2 at = ivec2(gl_FragCoord.xy), four = at >> 1, side = at & 1;
+    uint choice = texelFetch(Edges, four.x + four.y * int(Width)).r >> uint(side.x * 2 + side.y * 4);
+    return texelFetch(Source, four + ivec2(choice & 1u, choice >> 1u & 1u) * (side * 2 - 1), 0);
+}
+
 #else
 #ifdef DISTORTED
 uniform vec3 Lens; // what it multiplies its angle by, before and after; above 0: outward

@@ -26,7 +26,7 @@ layout(std140) uniform View {
     vec4 Haze;               // colour; share lost each metre
     vec4 SkyLight, SideLight, GroundLight; // ambient; the first one's w: reflections
     vec4 SunDirection[2], SunLight[2];
-    float Farthest;
+    float Farthest, CellDetail; // the second: pixels of the window for each one of the picture, along an edge
 };
 
 #ifdef FOUND // a pixel pays more for reading a uniform than for what corners hand on

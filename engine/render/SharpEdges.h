@@ -1,0 +1,43 @@
+#pragma once
+#include "engine/core/Math.h"
+#include "engine/render/Lanes.h"
+
+#include <span>
+#include <vector>
+
+namespace Engine {
+
+/// Edges between cells as fine as the window's pixels, although light falls on one pixel of each four: each of them takes its
+/// light from the lit one among the nearest four that shows the same as itself.
+class SharpEdges {
+public:
+    /// Names what a pixel shows. Highest three bits: the direction of the face, 0 for none; down to bit 16: its plane; down to
+    /// bit 8: the cell's colour; below: the cell.
+    static constexpr int ColorAt = 8, PlaneAt = 16, DirectionAt = 29;
+
+    /// Of each four pixels, the lower left one is lit or the upper right one, by turns: so no thin line is missed.
+    static bool LightsUpperRight(Int2 four) { return (four.x + four.y) % 2 != 0; }
+
+    void Resize(Int2 lit);
+    /// Takes the names of eight fours side by side: of their lower left pixels, lower right, upper left, upper right.
+    void Put(Int2 first, const Ints (&names)[4]);
+    void Choose(); ///< on all cores
+    /// A byte for each four, in which two bits tell where a pixel takes its light from, the lower left one's first: whether from
+    /// the four beside it, and whether from those above or below.
+    std::span<const uint8_t> Choices() const { return choices; }
+
+private:
+    void ChooseRow(int row);
+    void ChooseRowWide(int row);
+    size_t At(Int2 four) const { return Margin + four.x + static_cast<size_t>(four.y + 1) * stride; }
+
+    static constexpr int Margin = Lanes;
+
+    Int2 size{0};
+    size_t stride = 0;
+    std::array<std::vector<int32_t>, 4> names; ///< by place among the four
+    std::vector<int32_t> lit;
+    std::vector<uint8_t> choices;
+};
+
+} // namespace Engine

@@ -1,0 +1,54 @@
+#include "engine/core/Scenes.h"
+#include "engine/render/Camera.h"
+#include "engine/render/RenderWorld.h"
+#include "tests/Play.h"
+#include "tests/VoxelScene.h"
+
+#include <gtest/gtest.h>
+
+using namespace Korvane;
+using namespace Korvane::Voxels;
+
+namespace {
+
+/// Where a rugged body of two colours shows: '.' for the background, else one letter for each colour.
+std::string Shapes(float scale)
+{
+    Play play(true, 1.0f / 64, 480, 270, scale);
+    Scenes::Around().sky = Scenes::Around().horizon = Scenes::Around().ground = Color{2}; // the same light on all sides
+    VoxelWorld& body = SolidBox({24, 24, 8}, Connectivity::None, VoxelType::Bedrock);
+    for (int i = 0; i < 24; ++i)
+        for (int j = 0; j < 24; ++j)
+            if ((i * 7 + j * 5) % 11 < 3)
+                body.SetRaw(i, j, 0, (i + j) % 2 ? VoxelType::Air : VoxelType::CrystalAmber);
+    body.MarkAllDirty();
+    body.RebuildDirtyNow();
+    auto& camera = SceneObject::Create("Eye").Add<Camera>();
+    camera.main = true;
+    camera.bloom = false;
+    camera.background = Color{0, 0, 50, 1};
+    const Vec3 at{1, 5, -7};
+    camera.Pose().SetPose(at, LookRotation(Vec3{3, 3, 1} - at));
+    play.Frames(30);
+    const Picture picture = RenderWorld::The().Capture();
+    std::string shapes;
+    for (size_t i = 0; i < picture.pixels.size(); i += 4) {
+        const int red = picture.pixels[i], blue = picture.pixels[i + 2];
+        shapes += blue > 200 && red < 100 ? '.' : red > blue + 60 ? 'a' : 'b';
+    }
+    return shapes;
+}
+
+} // namespace
+
+TEST(SharpEdges, LieAtTheSamePixelsAsAtFullResolution)
+{
+    const std::string whole = Shapes(1), sharp = Shapes(0.5f);
+    int edges = 0, apart = 0;
+    for (size_t i = 1; i < whole.size(); ++i) {
+        edges += whole[i] != whole[i - 1];
+        apart += whole[i] != sharp[i];
+    }
+    EXPECT_GT(edges, 1000);
+    EXPECT_LT(apart, edges / 50);
+}
