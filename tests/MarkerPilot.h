@@ -17,6 +17,7 @@ public:
         Vec3 at, leadsTo;
         std::string behind; ///< what hides that place, if anything does
         float seconds;
+        std::string busy; ///< its task besides following the marker, if any
     };
     std::vector<Halt> Halts; ///< of more than ten seconds, in which it neither got anywhere nor broke anything
 
@@ -38,10 +39,12 @@ private:
     void WatchForHalts();
 
     Gameplay::Goal marker;
+    std::string busy;
     int listener = 0;
     Vec3 restsAt{INFINITY};
     float since = 0; ///< game time at which it last got anywhere
-    float nextMissile = 0;
+    float nextMissile = 0, seeksUntil = 0;
+    size_t lossesSeen = 0;
     size_t back = 0; ///< of the trail, where it retreats to
 };
 

@@ -136,7 +136,12 @@ bool ScriptedPilot::FlyOn(const PadReading& hands)
         wholeAt = Time::Now();
     if (!vitals.Dead())
         return true;
-    Losses.push_back({Killer(vitals), At(), Time::Now() - wholeAt, Scenes::Active()});
+    const auto foes = std::ranges::count_if(VoxelDroneAI::Active, [&](const auto& drone) {
+        constexpr float Far = 50; // metres
+        return drone && drone->Current() == VoxelDroneAI::State::Combat && glm::distance(drone->Center(), At()) < Far &&
+               !Physics::Line(At(), drone->Center(), KorvaneLayers::WallMask);
+    });
+    Losses.push_back({Killer(vitals), At(), Time::Now() - wholeAt, Scenes::Active(), static_cast<int>(foes)});
     Input::FeedPad({.connected = true});
     play.Seconds(1.5f);
     play.Hold(Key::R, 0.1f);
@@ -146,15 +151,17 @@ bool ScriptedPilot::FlyOn(const PadReading& hands)
         play.Frame();
     if (!ship)
         ship = FindFirst<Flight::ShipFlightController>();
+    if (begins)
+        begins(*ship);
     wholeAt = Time::Now();
     return false;
 }
 
 void ScriptedPilot::TellLosses(size_t from) const
 {
-    for (const auto& [by, at, seconds, level] : std::span(Losses).subspan(from))
-        fmt::print("  lost in {} at {:.0f} {:.0f} {:.0f} to {}, {:.1f} s after it was whole\n", level, at.x, at.y, at.z, by,
-                   seconds);
+    for (const auto& [by, at, seconds, level, foes] : std::span(Losses).subspan(from))
+        fmt::print("  lost in {} at {:.0f} {:.0f} {:.0f} to {}, {:.1f} s after it was whole, {} foes in sight\n", level, at.x,
+                   at.y, at.z, by, seconds, foes);
 }
 
 bool ScriptedPilot::Mends()

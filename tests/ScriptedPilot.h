@@ -30,9 +30,11 @@ public:
         Vec3 at;
         float seconds; ///< since the craft was last whole
         std::string level;
+        int foes; ///< that fought it in sight
     };
     std::vector<Loss> Losses;
     float leash = INFINITY;                              ///< metres that a fight may lead it off its way
+    std::function<void(Flight::ShipFlightController&)> begins; ///< does something with each fresh craft after a loss
     std::function<bool()> isOver = [] { return false; }; ///< ends a task early
 
     ScriptedPilot(Play& session, Flight::ShipFlightController& craft);

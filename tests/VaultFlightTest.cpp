@@ -36,7 +36,7 @@ std::vector<ScriptedPilot::Stop> WayToKey(const VaultBranches::Branch& b)
 
 } // namespace
 
-/// With real enemies, and from the mouth again after each loss. `tools/testflight vault` calls it.
+/// With real enemies, and from the branch's mouth again after each loss. `tools/testflight vault` calls it.
 TEST(VaultFlight, DISABLED_EveryKeyAndBack)
 {
     const char *planet = std::getenv("KORVANE_PLANET"), *sector = std::getenv("KORVANE_SECTOR");
@@ -52,13 +52,15 @@ TEST(VaultFlight, DISABLED_EveryKeyAndBack)
         if (!b.keySpot)
             continue;
         std::vector<ScriptedPilot::Stop> way = WayToKey(b);
-        const Quat nose = LookRotation(way[1].pos - way[0].pos);
-        run.SaveCheckpoint("CampaignFusionCore", way[0].pos, nose);
+        const auto toMouth = [&, mouth = way[0].pos, nose = LookRotation(way[1].pos - way[0].pos)](auto& ship) {
+            ship.ResetPose(mouth, nose);
+            play.Seconds(0.3f); // its sector wakes
+        };
         auto& ship = *FindFirst<Flight::ShipFlightController>();
-        ship.ResetPose(way[0].pos, nose);
-        play.Seconds(0.3f); // its sector wakes
+        toMouth(ship);
 
         ScriptedPilot pilot(play, ship);
+        pilot.begins = toMouth;
         pilot.leash = 15; // beyond it lies another branch
         const float began = Time::Now();
         EXPECT_TRUE(pilot.Fly(way, 5, 300)) << b.name << ": stuck before " << pilot.StuckBefore() << " of " << way.size();
