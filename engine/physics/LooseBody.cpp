@@ -24,7 +24,7 @@ void LooseBody::ShapeChanged()
         Wake();
 }
 
-/// What it is made of, as of now.
+/// The piece as it is now.
 LoosePiece& LooseBody::Piece() const
 {
     ColliderTree::The().Renew(); // new colliders find their body

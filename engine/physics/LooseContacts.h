@@ -61,7 +61,7 @@ private:
     std::array<btPersistentManifold*, Sides> manifolds{};
 
     const btCollisionObject &first, &second;
-    LooseBody* piece = nullptr; ///< whose balls are held
+    LooseBody* piece = nullptr; ///< the piece whose balls are held
     bool swapped = false;       ///< it is the second of the two
     struct Held {
         int side;

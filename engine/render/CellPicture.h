@@ -24,7 +24,7 @@ struct CellPicture {
         std::array<float, MostPoints> shares{};  ///< of each point's light; the rest is in `even`
         Vec3 even{0};                            ///< from all sides alike
         std::array<uint16_t, MostSpots> spots{}; ///< all that have a direction, suns among them; first those with shadows
-        std::array<uint8_t, MostSpots> maps{};   ///< of these
+        std::array<uint8_t, MostSpots> maps{};   ///< the map of each of these spots
         bool operator==(const Lamps&) const = default;
 
         /// With the map of its shadows, or −1. The weakest may find no room.
@@ -61,7 +61,7 @@ struct CellPicture {
     struct Shadow {
         Mat4 toMap{1};         ///< from the world, −1..1 both ways
         float offset = 0;      ///< metres in front of a surface where its shadow is looked up: it must not shade itself
-        int standingView = -1; ///< of what stands still, whose shadows are kept; −1: they are as they were
+        int standingView = -1; ///< the view of standing things, whose shadows are kept; −1: they are unchanged
         Int2 from{0}, to{0};   ///< pixels of theirs
         int view = -1;         ///< of everything else that throws any; −1: they are as they were
         bool mayWait = false;  ///< until this picture stands: only later ones need it

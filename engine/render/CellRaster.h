@@ -115,7 +115,7 @@ private:
     std::vector<Pixel> pixels;
     SharpEdges edges;
     std::vector<std::vector<uint64_t>> marked; ///< by tile: marks, and blocks that have them
-    std::vector<uint64_t> all;                 ///< of these
+    std::vector<uint64_t> all;                 ///< the marks of all tiles
     std::vector<Part> parts;
 };
 

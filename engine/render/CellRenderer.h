@@ -65,8 +65,8 @@ private:
         std::vector<Int3> shown; ///< its chunks that have faces
         std::array<Shape, Levels> coarse;
         std::array<Reaches, Levels> reaches;
-        int level = 0;        ///< that it should have: 0 is fine
-        int stillFrames = 0;  ///< that it was far since it changed
+        int level = 0;        ///< the level of detail it should have; 0 is fine
+        int stillFrames = 0;  ///< frames for which it was far away and unchanged
         bool wasFine = false; ///< when a camera last saw it
         void Forget() { coarse = {}, stillFrames = 0; }
         Bounds Cells(int chunkSize) const

@@ -11,8 +11,8 @@ namespace Engine {
 namespace {
 
 constexpr float WallSize = 8;      ///< metres; a grid smaller than this two ways hides too little to be worth a look
-constexpr int FramesToSettle = 60; ///< that a wall must have stood still after a move
-constexpr int FewLamps = 6;        ///< that a group shares even near the eye
+constexpr int FramesToSettle = 60; ///< frames that a wall must stand still after a move
+constexpr int FewLamps = 6;        ///< lamps that a group shares even near the eye
 constexpr int MostMade = 10000;    ///< corners of small grids' own pictures in a frame: at most half a millisecond's work
 constexpr float BodyDepth = 1;     ///< metres that a small body's surfaces mostly lie within its box
 constexpr int ListsAtHand = 24;    ///< of lamps, that may serve the next chunk, too

@@ -49,7 +49,7 @@ private:
         uint8_t facing; ///< directions whose faces may be turned to the eye, a bit each
         Vec3 eye;       ///< in cells
         Bounds box;
-        Bounds surface; ///< of those faces, in cells
+        Bounds surface; ///< box around those faces, in cells
         bool isWhole;   ///< all of a small grid, not one of its chunks
         float edge;     ///< in cells
     };

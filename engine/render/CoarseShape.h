@@ -43,7 +43,7 @@ private:
     };
     /// A face of the finer shape.
     struct Patch {
-        int block, order; ///< in which they are painted over one another
+        int block, order; ///< the order in which they are painted over one another
         const CellChunk* chunk;
         uint32_t vertex;
         CellChunk::Kind kind;
@@ -64,7 +64,7 @@ private:
     std::array<Cuts, 3> cuts;
     std::array<std::array<uint64_t, Edge + 2>, Edge + 2> cells; ///< what is solid, with a border of one: bits along x by z and y
     Blocks solid;                                               ///< beyond the border: where all cells are that touch it
-    std::vector<Patch> patches;                                 ///< that look one way
+    std::vector<Patch> patches;                                 ///< patches that face one way
     std::array<std::array<CellLook, Edge>, Edge> looks;         ///< what is seen from there so far
     Rows fresh;                                                 ///< which of it lies in the layer at hand
     Rows special;                                               ///< which of that is hot, or has a light or a pattern of its own

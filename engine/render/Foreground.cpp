@@ -7,7 +7,7 @@ namespace Engine {
 namespace {
 
 constexpr float Nearest = 0.5f;   ///< metres; nearer corners lie so far beside the picture that too little is left of their depth
-constexpr float LeastPixels = 16; ///< that a face must cover to be worth its time
+constexpr float LeastPixels = 16; ///< pixels that a face must cover to be worth its time
 constexpr int MostCorners = 5;    ///< of a face that was cut off at the nearest plane
 
 } // namespace

@@ -77,12 +77,12 @@ struct ViewDescription {
     std::array<Vec4, 6> planes{}; ///< of the frustum: left, right, bottom, top, near, far; inside is positive
     int mask = -1;
     bool castersOnly = false; ///< only meshes that cast shadows, drawn with `GraphicsDevice::DrawDepth`
-    bool standing = false;    ///< of these, what stands still (`Renderer::standsStill`); else what doesn't
+    bool standing = false;    ///< only things that stand still (`Renderer::standsStill`), or only the others
     float smallestCaster = 0; ///< metres; what is smaller throws no shadow that this view would show
     Camera::Clear clear = Camera::Clear::Color;
     Color background{0, 0, 0, 1};
     BatchRange opaque, sky, transparent, soft, shafts, additive, overlay;
-    PictureTiles softTiles; ///< that soft things and shafts of light may cover
+    PictureTiles softTiles; ///< parts of the picture that soft things and shafts of light may cover
 
     /// Sets the place, the directions, all matrices and the planes.
     void Aim(Vec3 from, Quat turn, const Mat4& by);
@@ -124,10 +124,10 @@ struct TextureUpload {
 };
 
 struct FrameDescription {
-    int slot = 0;             ///< 0 or 1: which of the two descriptions this is
-    Int2 size{1280, 720};     ///< of the window
-    float scale = 1;          ///< of the scene's resolution
-    bool isSharp = false;     ///< that is half, but edges between cells are as fine as the window's pixels (see `SharpEdges`)
+    int slot = 0;         ///< 0 or 1: which of the two descriptions this is
+    Int2 size{1280, 720}; ///< of the window
+    float scale = 1;      ///< of the scene's resolution
+    bool isSharp = false; ///< half the resolution, but edges between cells are as fine as the window's pixels (see `SharpEdges`)
     bool onProcessor = false; ///< there is no graphics card
     float seconds = 0;        ///< game time
     Surroundings around;

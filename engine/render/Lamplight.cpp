@@ -5,7 +5,7 @@
 namespace Engine {
 namespace {
 
-constexpr int FramesInMemory = 600; ///< that a dark lamp's ways are kept
+constexpr int FramesInMemory = 600; ///< frames for which the ways of a dark lamp's light are kept
 constexpr int MostFlows = 32;       ///< a frame, once the level stands: a big blast may open the way to very many lamps
 constexpr int WorthLooking = 512;   ///< blocks; for something larger distance alone decides
 

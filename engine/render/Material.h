@@ -15,7 +15,7 @@ public:
     /// An unknown shader logs an error that quotes it and draws unlit.
     static std::shared_ptr<Material> Create(std::string_view shader, std::string name);
     static bool ShaderExists(std::string_view shader);
-    /// Of which any was ever made, so that drawing can get ready for them.
+    /// Shaders of which a material was ever made, so that drawing can get ready for them.
     static const std::vector<const ShaderFile*>& ShadersInUse();
 
     const std::string& Name() const { return name; }

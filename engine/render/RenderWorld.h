@@ -82,8 +82,8 @@ private:
     std::shared_ptr<Material> shafts;
     Statistics statistics;
     uint32_t windows = 0;            ///< opened so far
-    std::vector<LikelyThing> likely; ///< that this window hasn't drawn yet
-    std::vector<LikelyThing> drawn;  ///< of these, now
+    std::vector<LikelyThing> likely; ///< things that this window hasn't drawn yet
+    std::vector<LikelyThing> drawn;  ///< those of them that this frame draws
     Scene scene = Scene::Known;
     bool getsReady = false, isReady = true, covered = false;
 };

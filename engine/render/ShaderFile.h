@@ -53,7 +53,7 @@ struct ShaderFile {
     std::vector<Value> values;
     std::vector<When> whens;
     ValueName nearSpots{""}, nearCount{""};
-    int vectors = 0; ///< that hold all values
+    int vectors = 0; ///< records that hold all values
     int number = 0;  ///< in order of loading
 
     /// None if there is no such file. What it returns lives as long as the program. Any thread may ask.

@@ -14,10 +14,10 @@ constexpr float SunReach[] = {24, 90, 360}; ///< metres that each map of a sun c
 constexpr uint32_t SunPause[] = {1, 4, 16}; ///< frames between two changes of what stands still in each: far shadows are small
 constexpr float SunDepth = 500;             ///< metres toward the sun and away from it
 constexpr float SunStep = 0.25f;            ///< share of its reach that the eye may leave the middle of a map
-constexpr float SunAhead = 0.6f;            ///< of that way the next map lies ahead of the eye, which mostly flies on
-constexpr int Tiles[] = {2, 4, 4};          ///< each way, in which a sun's maps are renewed; their pixels divide by it
-constexpr uint32_t FramesToSettle = 60;     ///< that a spot's map must have stood before OpenGL is asked how far light gets
-constexpr int RowsAtOnce = 8;               ///< of tiles: a tenth of a millisecond each
+constexpr float SunAhead = 0.6f;        ///< share of that way by which the next map lies ahead of the eye, which mostly flies on
+constexpr int Tiles[] = {2, 4, 4};      ///< each way, in which a sun's maps are renewed; their pixels divide by it
+constexpr uint32_t FramesToSettle = 60; ///< frames that a spot's map must stand before OpenGL is asked how far its light gets
+constexpr int RowsAtOnce = 8;           ///< of tiles: a tenth of a millisecond each
 
 /// Depth is reversed: 1 in front, 0 infinitely far away.
 Mat4 SpotProjection(float cosHalfAngle)

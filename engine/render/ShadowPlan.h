@@ -41,7 +41,7 @@ private:
         float offset = 0;
         bool isStale = false;            ///< what moves throws other shadows now
         bool isUrgent = false;           ///< the next picture needs them
-        std::vector<Area> staleStanding; ///< of those that are kept, longest first
+        std::vector<Area> staleStanding; ///< parts of the kept maps to draw anew, oldest first
 
         /// The depth that light reaches in each tile; 0: any.
         std::vector<float> farthest = std::vector<float>(CellPicture::ShadowTiles * CellPicture::ShadowTiles);

@@ -52,9 +52,9 @@ private:
     /// One corner of space. Blocks and groups in it are counted away from the eye.
     struct Octant {
         Int3 way;      ///< 1 or −1 along each axis
-        Int3 first;    ///< block, in the eye's own group
-        Int3 groups;   ///< how many there are
-        int layer = 0; ///< of groups, that has its turn
+        Int3 first;    ///< its first block, in the eye's own group
+        Int3 groups;   ///< their number
+        int layer = 0; ///< the layer of groups whose turn it is
         Int3 Place(Int3 block) const { return first + block * way; }
         Int3 Group(Int3 group) const { return Place(group * AirMap::GroupSize) / AirMap::GroupSize; }
         int Ahead(int axis) const { return 2 * axis + (way[axis] < 0); } ///< the face

@@ -11,7 +11,7 @@ struct Habit {
     float mouth;
     int nodes;
     std::vector<int> chambers; ///< which of the nodes
-    float yaw;                 ///< that a step may turn aside, degrees
+    float yaw;                 ///< degrees by which a step may turn aside
     Vec2 step, tunnelRadius, chamberRadius;
     float chamberHeight; ///< by its width
     Color color;
@@ -86,7 +86,7 @@ private:
     /// Two metres of rubble from wall to wall, which the scanner shows as a weak wall.
     void Plug(Vec3 middle, Vec3 way)
     {
-        constexpr float IntoRock = 2.2f; // whose walls are rough
+        constexpr float IntoRock = 2.2f; // metres; rock walls are rough
         float open = 0;
         for (const BranchPrim& tunnel : b.prims)
             if (tunnel.IsTunnel())

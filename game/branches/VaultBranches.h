@@ -83,7 +83,7 @@ struct Branch {
     int panel = -1;              ///< through which it leaves the hall
     std::vector<Vec3> ringPath;  ///< from its mouth to where the ring joins it
 
-    Sandbox::SectorManager::Sector* sector = nullptr; ///< in which it wakes, once it is built
+    Sandbox::SectorManager::Sector* sector = nullptr; ///< the sector with which it wakes, once it is built
 
     Bounds Extent() const; ///< of all that is cut out
     struct Grid {

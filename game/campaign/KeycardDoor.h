@@ -15,7 +15,7 @@ class KeycardDoor : public Listed<KeycardDoor> {
 public:
     static constexpr auto& Active = All;
 
-    std::string doorId; ///< by which the run remembers it
+    std::string doorId; ///< the run remembers the door by it
     KeycardColor requiredColor = KeycardColor::Blue;
     float openRadius = 9;
 

@@ -21,7 +21,7 @@ namespace {
 
 Ref<MissionController> current;
 
-constexpr std::string_view FusionCore = "CampaignFusionCore"; ///< whose mission ends the sector
+constexpr std::string_view FusionCore = "CampaignFusionCore"; ///< the level whose mission ends the sector
 
 } // namespace
 
@@ -171,7 +171,7 @@ Routine MissionController::WakeAtHub()
     while (Focus::InMenu())
         co_await NextFrame();
     CampaignRunState& run = CampaignRunState::Ensure();
-    run.ClearSceneCombatState(Scenes::Active());     // of what fell and died since
+    run.ClearSceneCombatState(Scenes::Active());     // drones that fell since then, and wreckage
     run.Notify(run.LastBanner, run.LastBannerColor); // nobody could read it yet
     CampaignRunState::EnterHub();
 }

@@ -122,7 +122,7 @@ void PedestalContainmentLock::OnPedestalDestroyed(size_t index, Vec3 blast)
 
 void PedestalContainmentLock::Open()
 {
-    for (const Tether& tether : tethers) // of those that stand, nobody has to care any more
+    for (const Tether& tether : tethers) // nobody needs the remaining ones any more
         if (tether.scan)
             tether.scan->SetEnabled(false);
     if (key)

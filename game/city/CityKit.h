@@ -25,7 +25,7 @@ struct City {
     Gameplay::FloatingCityMission& mission;
     const FloatingCityBlueprint* blueprint; ///< none: only what code builds
     Facility::AlarmLamps lamps;
-    std::vector<Ref<SceneObject>> detachableRoots; ///< whose details fall with them
+    std::vector<Ref<SceneObject>> detachableRoots; ///< platforms whose details fall with them
 };
 
 namespace Styles {
@@ -78,7 +78,7 @@ struct Dome {
     Vec3 origin; ///< in its parent
     float radius;
     bool isMainObjective = false;
-    std::vector<Ref<MeshRenderer>> conduits; ///< that lead to its virus
+    std::vector<Ref<MeshRenderer>> conduits; ///< cables that lead to its virus
     int seedOffset = 0;
 
     float CellSize() const { return isMainObjective ? 0.5f : 0.65f; }

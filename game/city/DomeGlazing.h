@@ -37,7 +37,7 @@ private:
     std::shared_ptr<Mesh> mesh;
     std::vector<Vertex> vertices;
     std::vector<uint16_t> indices;
-    size_t sent = 0; ///< vertices
+    size_t sent = 0; ///< vertices already sent
     bool changed = false;
 };
 

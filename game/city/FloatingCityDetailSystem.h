@@ -57,7 +57,7 @@ private:
     struct Chunk {
         Ref<SceneObject> root;
         Bounds bounds;
-        Vec3 front{0};     ///< that all of them have; none: they are seen from all sides
+        Vec3 front{0};     ///< the side that all of them face; zero: they are seen from all sides
         float wall = 1e9f; ///< metres along it to the lowest of what they hang on
         std::array<Batch, BucketCount> large, small;
         std::vector<Island> islands;

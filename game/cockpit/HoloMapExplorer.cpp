@@ -180,7 +180,7 @@ void HoloMapExplorer::Classify(Vec3 shipPos, Vec3 ahead, float mapRange)
 void HoloMapExplorer::CloseGaps(int most)
 {
     const auto along = [&](int from, int step) {
-        int last = 0; // that is known
+        int last = 0; // the last known one
         for (int i = 1; i < TexSize; ++i) {
             const Storey storey = storeys[static_cast<size_t>(from + i * step)];
             if (storey == Storey::None)

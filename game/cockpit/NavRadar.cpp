@@ -22,7 +22,7 @@
 namespace Korvane::Gameplay {
 namespace {
 
-constexpr float RefreshSeconds = 0.08f; // of what was seen and its picture
+constexpr float RefreshSeconds = 0.08f; // between two looks at the surroundings, and two pictures of them
 constexpr float DefaultRange = 130, VaultRange = 175;
 
 struct Waypoint {

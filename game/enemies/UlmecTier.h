@@ -17,7 +17,7 @@ struct UlmecKind {
     float radius, scale;      ///< metres; of its body's cells
     struct {
         int rail, mega, plasma, missile;
-    } coreShots;                                       ///< that a boss's core takes; 0: no boss
+    } coreShots;                                       ///< shots that a boss's core takes; 0: no boss
     std::span<const VoxelDroneAI::CombatStyle> styles; ///< drawn from in turn
     struct {
         float detect, lose, search, hearing, alarmDelay, help;

@@ -113,7 +113,7 @@ public:
     }
 
 private:
-    static bool IsLit(const Room& room) { return room.box.Style() != BoxStyle::Cathedral; } // that one lights itself
+    static bool IsLit(const Room& room) { return room.box.Style() != BoxStyle::Cathedral; } // a cathedral lights itself
     Vec3 Entry() const { return {0, (layout.rooms.empty() ? 0 : layout.rooms[0].box.max.y) - 2, -4}; }
 
     /// Lamps sleep and wake with their room.

@@ -34,7 +34,7 @@ public:
         Ref<LooseBody> body;
         float radius = 0;                   ///< within which it hurts, and of its trail
         float trailFor = 0;                 ///< seconds
-        Vec3 ghostSpin{0};                  ///< with which it turns once it is solid: a ghost has no middle to turn about
+        Vec3 ghostSpin{0};                  ///< its turning once it is solid: a ghost has no middle to turn about
         Vec3 middle{0};                     ///< of its mass, local
         float age = 0, calm = 0, level = 0; ///< seconds; it hardly moves; it neither falls nor rises
         Ref<LineRenderer> trail;

@@ -106,7 +106,7 @@ private:
     Ref<ReactorCore> core;
     Ref<SceneObject> coreCarrier;       ///< the section in which the core rides
     Ref<PointLight> glow;               ///< of the core in it
-    std::optional<FX::BlastBoard> halo; ///< of that, which one sees through dust and round what falls
+    std::optional<FX::BlastBoard> halo; ///< the blast's glow, seen through dust and round falling pieces
     NearbyPilot pilot;
     std::shared_ptr<SectionPlan> plan;
     Job planning;

@@ -74,9 +74,9 @@ private:
     Ref<ReactorCore> core;
     Ref<FusionCollapse> collapse;
     std::vector<Ref<ScanTarget>> clampTargets, holding; ///< all; those that aren't in two yet
-    int64_t coreCells = 0;                              ///< that are still on the spire, after the last step
+    int64_t coreCells = 0;                              ///< core cells that are still on the spire, after the last step
     int lastSolid = 0;                                  ///< of the spire, likewise
-    Vec3 corePos{0};                                    ///< where it was built
+    Vec3 corePos{0};                                    ///< the core's place when it was built
     bool guarded = false;                               ///< the core
 
     std::vector<Int3> standing; ///< cells of clamps that aren't cut yet

@@ -16,7 +16,7 @@ struct HandMadeLayout {
         int fromTier = 1;
     };
     struct Room {
-        int id; ///< by which the other tables call it
+        int id; ///< the other tables call it by this number
         FacilityBuilder::RoomType type;
         BoxStyle style;
         BoxShape shape;

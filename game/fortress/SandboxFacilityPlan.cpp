@@ -215,7 +215,7 @@ private:
             FacilityBox& box = layout.rooms[i].box;
             if (layout.rooms[i].type != RoomType::Reactor)
                 box.shape = Shapes[(static_cast<size_t>(attempt) + i) % std::size(Shapes)];
-            if (i == 0 && box.shape == BoxShape::DoubleDonut) // whose middle is solid: the pilot starts there
+            if (i == 0 && box.shape == BoxShape::DoubleDonut) // its middle is solid, and the pilot starts there
                 box.shape = BoxShape::Trapezoid;
             layout.boxes.push_back(box);
         }

@@ -88,7 +88,7 @@ private:
     Vec3 centre{0};
     float age = 0;
     float size = 1; ///< of all that is drawn
-    float grow = 1; ///< of what reaches out: light, speed, distance from the eye
+    float grow = 1; ///< how much larger than usual its light, speed and reach are
     float near = 1; ///< 0 with the eye close by, so that the flash doesn't blind; 1 from afar
 };
 

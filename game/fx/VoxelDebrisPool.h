@@ -25,15 +25,15 @@ public:
 
     int capacity = LeastCapacity;                         ///< at least `LeastCapacity`; 0 turns the pool off
     Vec2 lifetime{3.5f, 6};                               ///< seconds, from and to
-    float coolSeconds = 1.4f;                             ///< in which the light of a glowing material dies
-    float hotSeconds = 1.7f;                              ///< in which its heat dies
+    float coolSeconds = 1.4f;                             ///< seconds in which the light of a glowing material dies
+    float hotSeconds = 1.7f;                              ///< seconds in which its heat dies
     std::span<const Voxels::VoxelPaletteEntry> materials; ///< as they look in this level; none: as everywhere
 
     /// Throws one cube: `glow` is how hot it is (0..1), `shade` how light the place it comes from, `spin` in radians a
     /// second. Answers with its body, or none when the pool is off.
     MovingBody* Spawn(Vec3 position, Vec3 velocity, Vec3 spin, Voxels::VoxelType type, float size, float glow, float shade = 1,
                       bool whiteHot = false);
-    static MovingBody* Throw(const Voxels::LooseCube& cube); ///< the same for what breaks off a world
+    static MovingBody* Throw(const Voxels::LooseCube& cube); ///< from a cube that breaks off a world
     /// The enemy's purple never glows with heat.
     static float Glow(Voxels::VoxelType type, float wanted);
     void Return(Debris& cube);

@@ -127,7 +127,7 @@ void ElectricalArcHazard::Spit() const
                          {.count = 12, .color = ArcColor, .speed = {3 * size, 12 * size}, .spread = 0.7f});
 }
 
-// ---- Whom it reaches ------------------------------------------------------------------------------------------------
+// ---- Its victims --------------------------------------------------------------------------------------------------------
 
 bool ElectricalArcHazard::HasClearLos(Vec3 from, Vec3 to, const SceneObject* target)
 {

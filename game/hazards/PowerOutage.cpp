@@ -33,7 +33,7 @@ bool IsClear(Vec3 from, Vec3 to) { return !Physics::Line(from, to, KorvaneLayers
 /// Straight, or round one corner.
 bool HasWay(Vec3 from, Vec3 to)
 {
-    constexpr float Fixture = 0.85f; // that much before its own place a lamp may be hidden by its mount
+    constexpr float Fixture = 0.85f; // metres before its own place at which a lamp may be hidden by its mount
     const Vec3 way = to - from;
     const float distance = glm::length(way);
     if (distance < 0.8f || !Physics::Ray(from, way, std::max(0.1f, distance - Fixture), KorvaneLayers::StructureMask))

@@ -57,7 +57,7 @@ void FacilityLight::Started()
     lamp = Object().Get<Light>();
     if (Lost() >= killAt) // shot out while it slept, or before the level was built again
         GoDark(-INFINITY);
-    nextCheck = Time::Now() + EffectRandom().Range(0.0f, 0.25f); // those of one level don't look all at once
+    nextCheck = Time::Now() + EffectRandom().Range(0.0f, 0.25f); // spreads the checks of one level's lamps over several frames
 }
 
 void FacilityLight::FindCells(Vec3 halfExtents)

@@ -15,7 +15,7 @@ namespace Korvane::Facility {
 struct PowerLamp {
     static constexpr size_t MostCells = 40; ///< what is larger is a glowing panel, not a lamp
 
-    Bounds bounds; ///< in the world
+    Bounds bounds; ///< in world space
     Vec3 point{0}; ///< its middle
     Ref<Voxels::VoxelWorld> world;
     Int3 cell{0};

@@ -221,7 +221,7 @@ void NetView::Gui()
         DrawRoom(*match);
     else
         DrawFront(*match);
-    if (Pad::OnPhone && focus != Field::None) // whose keyboard may hide the field itself
+    if (Pad::OnPhone && focus != Field::None) // the phone's keyboard may hide the field itself
         TextField({500, 16, 600, 90}, focus, focus == Field::Name ? nameText : addressText);
 }
 

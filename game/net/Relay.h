@@ -17,7 +17,7 @@ public:
         std::string ip;
         uint16_t port = 0;
         std::string user, key; ///< for an hour; a place that was taken lasts longer
-        std::string domain;    ///< whose certificate the relay must show
+        std::string domain;    ///< the relay's certificate must be for this name
     };
 
     // Both wait for the place. Without one, or once the flag is set, they throw std::runtime_error with the reason.

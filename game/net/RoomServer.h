@@ -53,7 +53,7 @@ private:
     std::string domain;
     const std::atomic<bool>& cancelled;
     int asked = 0;
-    std::string room; ///< in which this line has a seat
+    std::string room; ///< the room in which this line has a seat
     bool isHost = false, refused = false, hasSubject = false;
     std::string subject;
     bool on = false, off = false;

@@ -21,7 +21,7 @@ Int3 DimVoxels(PropKind kind); ///< y is up
 inline Vec3 DimMeters(PropKind kind) { return Vec3(DimVoxels(kind)) * Vs; }
 const char* PropName(PropKind kind);
 Color GlowColor(const PropSpec& prop);
-/// Of a cell's middle, from the middle of the floor on which the prop stands.
+/// The place of a cell's middle, from the middle of the floor on which the prop stands.
 inline Vec3 PlaceOf(Int3 cell, Int3 dims)
 {
     return (Vec3(cell) + 0.5f - Vec3{static_cast<float>(dims.x) / 2, Buried, static_cast<float>(dims.z) / 2}) * Vs;

@@ -23,7 +23,7 @@ using Voxels::VoxelWorld;
 namespace Blast = Weapons::Blast;
 
 struct VolatileProp::Charge {
-    float scale, crater, impulse; ///< of what one sees, in metres, in metres a second
+    float scale, crater, impulse; ///< of the visible blast; of the crater, in metres; of the push, in metres a second
     float killRadius, damageRadius, shipDamage;
     SoundId sound;
     const char* callout;

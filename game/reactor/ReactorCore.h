@@ -67,7 +67,7 @@ private:
     void MakeObjective();
 
     Ref<Engine::Light> glow;
-    Ref<SceneObject> pips; ///< that show where to aim; they go where the light goes
+    Ref<SceneObject> pips; ///< marks that show where to aim; they go with the core's light
     Ref<AudioSource> hum;
     Ref<ScanTarget> scan, followScan; ///< on its host; on what it rides on
     Ref<SceneObject> follow;

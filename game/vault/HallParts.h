@@ -17,7 +17,7 @@ struct HallPanel {
     int number;
     Vec3 out, pos; ///< `out` of the hall
     Quat rot;
-    float longer; ///< by which odd ones reach further, up and down: no two end in one plane
+    float longer; ///< how much further odd ones reach up and down: no two end in one plane
 };
 
 /// Cuts a niche, the entry and the mouths of branches into the panel's kit. `extraInward`: how far cladding stands before the

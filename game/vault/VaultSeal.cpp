@@ -40,7 +40,7 @@ public:
     bool Flood(const std::vector<Vec3>& seeds)
     {
         const Int3 dims = solid.Dims();
-        std::vector<Int2> rows; // in which air was found: y and z
+        std::vector<Int2> rows; // rows with air: y and z
         std::vector<uint64_t> found(solid.Words());
         const auto enter = [&](int y, int z) {
             if (FillRow(found, air.Row(y, z), solid.Row(y, z)))

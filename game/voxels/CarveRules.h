@@ -28,7 +28,7 @@ private:
 /// What a carve may do. These rules travel with it from the trigger to the cell, and nothing else bounds it. A carve that a
 /// listener sets off, such as a drone's death, has rules of its own.
 struct CarveRules {
-    CarveShot shot;                                             ///< that it belongs to
+    CarveShot shot;                                             ///< the shot that it belongs to
     float hardnessCap = std::numeric_limits<float>::infinity(); ///< no material counts as harder
     bool coarseFloor = false;       ///< even the smallest hole takes coarse cells; without it, `CarveAll` passes them by
     bool structureOnly = false;     ///< `CarveAll` passes combat targets by,

@@ -21,7 +21,7 @@ struct LooseCube {
     VoxelType type;
     float size;
     float glow;      ///< how hot it is, 0..1
-    float shade = 1; ///< how light the place is that it comes from
+    float shade = 1; ///< the light at its place of origin
 };
 
 /// How a world breaks: what must not be shot out of it, and what becomes of the rest.

@@ -14,7 +14,7 @@ struct VoxelLooks {
     bool FacesEndWhereHidden = false;
     float ShaderJitter = 0;        ///< how much merged cells still differ from each other, 0..1
     float Weathering = 0;          ///< how stained it is, 0..1
-    float EmissionScale = 1;       ///< of what glows in it
+    float EmissionScale = 1;       ///< strength of glowing cells
     bool TechGlitch = false;       ///< its lights tear and drop out
     bool BackupPower = false;      ///< its lamps are nearly dark
     bool DataCoreSpillOff = false; ///< its data cores light nothing around them

@@ -186,7 +186,7 @@ void VoxelStore::Reserve(int pages)
 void VoxelStore::StorePage(Int3 page, std::span<const uint8_t, PageCells> cells)
 {
     const Int3 extent = PageExtent(page);
-    const auto eachRow = [&](auto&& visit) { // of those that lie in the grid
+    const auto eachRow = [&](auto&& visit) { // each row of cells that lies in the grid
         for (int z = 0; z < extent.z; ++z)
             for (int y = 0; y < extent.y; ++y)
                 if (!visit(y, z, &cells[Within(0, y, z)]))

@@ -160,7 +160,7 @@ public:
     // ---- Rebuilding -------------------------------------------------------------------------------------------------
     static void FlushAllDirtyNow();                             ///< meshes and colliders of every changed chunk of every world
     void RebuildDirtyNow();                                     ///< the same for this world alone
-    static const std::shared_ptr<Engine::Material>& Material(); ///< that all cells are drawn with
+    static const std::shared_ptr<Engine::Material>& Material(); ///< the material of all cells
     CellRenderer* Picture() const;                              ///< none until something was meshed
     CellCollider* Solid() const;
 

@@ -11,7 +11,7 @@ namespace {
 
 constexpr float CoarseReach = 0.75f;   ///< the least that a hit takes out of coarse cells, in cells
 constexpr float BossShell = 0.56f;     ///< share of a shot's reach in what protects a boss core
-constexpr float ShockShare = 0.75f;    ///< of what a shot may still take from a boss core, when it misses
+constexpr float ShockShare = 0.75f;    ///< share of a boss core's allowance that a shot takes when it misses the core
 constexpr float RelightRadius = 0.95f; ///< holes from this size on change the light,
 constexpr int RelightCells = 28;       ///< or from this many cells on
 
@@ -147,7 +147,7 @@ int VoxelWorld::CarveCapsule(Vec3 a, Vec3 b, float radius, const CarveRules& rul
         return 0;
     Carving(*this, {a, b, radius, rules});
     if (!IsInitialized())
-        return 0; // whoever heard of it blew up this very world
+        return 0; // a listener blew up this very world
     if (BreaksApart)
         RememberHit(a, b, radius);
 

@@ -37,7 +37,7 @@ VoxelWorld& VoxelWorld::NewPiece(const std::string& name, SceneObject* parent, I
     auto& piece = object.Add<VoxelWorld>();
     piece.Init(max - min + 1, rule, false, true, voxelSize);
     piece.Looks() = Looks();
-    piece.AmbientOcclusion = false; // of what tumbles nobody sees it
+    piece.AmbientOcclusion = false; // nobody sees it on a tumbling piece
     if (HasRoomGrade())
         piece.SetRoomGrade(glm::clamp(roomMin - min, Int3{0}, piece.Dims), glm::clamp(roomMax - min, Int3{0}, piece.Dims),
                            RoomShade, RoomGlow);

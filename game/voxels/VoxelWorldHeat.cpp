@@ -10,7 +10,7 @@ namespace Korvane::Voxels {
 namespace {
 
 constexpr int Molten = 127;      ///< the heat level at which a cell is gone
-constexpr int RelightMelted = 7; ///< more molten cells than this change the light
+constexpr int RelightMelted = 7; ///< the light is renewed when more cells than this have melted
 
 /// Heat levels a second that a melting ball's centre gives to a material. Soft ones all melt alike.
 float MeltRate(float hardness) { return hardness < 0.4f ? 2316.8958f : Molten / (hardness * 0.14f) + 49.038464f; }

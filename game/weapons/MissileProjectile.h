@@ -24,7 +24,7 @@ public:
     /// Called once after the explosion, with a point in open air and the surface's normal. For this flight only.
     std::function<void(Vec3 point, Vec3 normal)> Burst;
     uint16_t NetSeq = 0;  ///< the match's number of this missile
-    uint8_t NetOwner = 0; ///< whose it is there
+    uint8_t NetOwner = 0; ///< the pilot who fired it, in a match
 
     static MissileProjectile& Create(SceneObject& parent, const MissileProfile& profile, int hitMask);
     void Fire(Gameplay::VoxelDroneAI* lockOn, Vec3 position, Vec3 direction, Vec3 inheritVelocity);

@@ -68,7 +68,7 @@ private:
     CellStore store;
     std::vector<const CellStore::Copy*> copyOf; ///< for each chunk of this frame's picture
     CellCanvas canvas;
-    const CellRaster* taken = nullptr; ///< whose pixels it has
+    const CellRaster* taken = nullptr; ///< the raster whose pixels the canvas holds
     ShadowMaps shadowMaps;
     bool hasShadows = false;
     int frames = 0;

@@ -48,7 +48,7 @@ private:
     };
     std::vector<Skins> skins;
     size_t turn = 0;                                 ///< which of them this picture reads
-    std::vector<std::weak_ptr<const CellChunk>> due; ///< whose skins the other one lacks
+    std::vector<std::weak_ptr<const CellChunk>> due; ///< chunks whose skins the other texture lacks
     BufferSpace vertices, skinSteps;
     std::unordered_map<const CellChunk*, Copy> copies;
     std::vector<std::weak_ptr<const CellPalette>> palettes; ///< by row

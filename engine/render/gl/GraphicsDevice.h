@@ -39,7 +39,7 @@ public:
     /// Meshes of a `castersOnly` view, depth alone, into the framebuffer that is bound.
     void DrawDepth(const FrameDescription& frame, int view);
     const PostChain& Chain() const { return post; }
-    std::vector<float> Depths() const;                         ///< of what is drawn so far; takes long
+    std::vector<float> Depths() const;                         ///< depths drawn so far; takes long
     bool DrawsOnProcessor() const { return drawsOnProcessor; } ///< without a graphics card
     static bool IsProcessor();                                 ///< what the current context draws with
     /// Logs an OpenGL error that happened since the last call, once for each place.

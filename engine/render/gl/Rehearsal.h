@@ -43,7 +43,7 @@ private:
 
     std::string file, release;      ///< where the names of what is compiled are kept; for which driver and build they hold
     std::set<std::string> known;    ///< compiled on this machine
-    std::vector<std::string> names; ///< of what is being compiled
+    std::vector<std::string> names; ///< the samples being compiled
     std::vector<int> helpers;       ///< processes
     bool failed = false;            ///< one of them did
     /// The samples, which helpers take one by one.

@@ -41,7 +41,7 @@ public:
 
     FrameDescription& Next() { return frames[next]; }
     void Submit();
-    Picture Capture(); ///< of what was submitted last
+    Picture Capture(); ///< the picture submitted last
     Times LastTimes();
 
 private:

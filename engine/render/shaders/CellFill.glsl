@@ -1,7 +1,7 @@
 // Takes into the depth buffer what was found before of all pixels: how far off their cells are, or the depths that mark them.
 #ifdef ON_PROCESSOR // phones know no such samplers
 uniform highp usamplerBuffer CellsFound;
-uniform vec4 Behind; // them
+uniform vec4 Behind; // colour behind the cells
 
 vec4 Fragment()
 {

@@ -16,7 +16,7 @@
 Known vec3 FromEye; // the surface's place, seen from the eye
 flat Pass vec4 Steps;
 #ifndef DENSE
-Pass vec3 Spilled; // the same in the grid of spilled light
+Pass vec3 Spilled; // that place in the grid of spilled light
 #ifdef CELLS
 flat // as their faces are
 #endif
@@ -41,7 +41,7 @@ vec4 AllRoundOf(vec3 normal) { return vec4(Ambient(normal) + EvenLight, Sheen())
 
 #ifdef VERTEX
 
-void BringLamps(vec3 normal); // that reach this surface
+void BringLamps(vec3 normal); // the lamps that reach this surface
 
 void BringLight(vec3 normal)
 {

@@ -50,7 +50,7 @@ float Dust(vec3 at)
 #ifdef SHADOWS
 uniform highp sampler2DArrayShadow CoarseShadows;
 uniform highp sampler2DShadow MovingShadows; // a quarter for each layer; without them, a falling spire would let all light through
-uniform vec4 ShadowLamps; // whose shadows each layer holds
+uniform vec4 ShadowLamps; // the lamp of each layer of shadows
 uniform mat4 ShadowViews[4];
 
 // The layer of this lamp; where the eye lies on it, and how far one goes there with each metre along the ray.
