@@ -327,7 +327,8 @@ void CockpitHud::DrawCampaignBannerAndBoss(Vec2 top, bool escaping)
     if (const float alpha = BannerAlpha(); alpha > 0) {
         const auto* run = CampaignRunState::Instance();
         bar = std::max(bar, 112.0f);
-        SayAtTop(top + Vec2{0, 66 * u}, run->LastBanner, 19, {Vec3(run->LastBannerColor), alpha});
+        const float line = escaping ? 66 : 72; // between the clock and the tasks, or clear of a call for help
+        SayAtTop(top + Vec2{0, line * u}, run->LastBanner, 19, {Vec3(run->LastBannerColor), alpha});
     }
 
     for (auto boss = BossBar::ActiveBosses.rbegin(); boss != BossBar::ActiveBosses.rend(); ++boss) {
