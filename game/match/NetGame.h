@@ -211,7 +211,7 @@ private:
     SharedFacts facts;
     SectorWarp stage;                   ///< the host's last order
     std::optional<Departure> departure; ///< of the first guest to leave this level
-    double remindAt = INFINITY;         ///< when to ask the host again, who hasn't answered this machine's own departure
+    double remindAt = INFINITY;         ///< when to ask a silent host again about this machine's own departure
 
     float respawnAt = 0, lastHitAt = -100;
     uint8_t lastHitBy = Nobody;
