@@ -59,8 +59,8 @@ template <class Fell> void Watch(benchmark::State& state, void (*begin)(FallingH
         play.Frames(5);
         begin(hall);
         play.Frame();
-        std::this_thread::sleep_for(
-            std::chrono::milliseconds(100)); // a running game's frames would give the planning thread that time
+        // A running game's frames would give the planning thread that time.
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
         for (int i = 0; i < 64 * 12 && !fell(); ++i) {
             const double began = Time::Real();
             play.Frame();

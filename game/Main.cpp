@@ -37,8 +37,8 @@ int Play(const Korvane::CommandLine& line)
     options.height = line.size.y;
     options.fullscreen = line.fullscreen;
     options.headless = tool || line.matchTest;
-    options.frameSeconds =
-        line.picture.empty() ? 0 : 1.0f / 60; // fixed steps make pictures repeatable, however long a frame takes here
+    // Fixed steps make pictures repeatable, however long a frame takes here.
+    options.frameSeconds = line.picture.empty() ? 0 : 1.0f / 60;
     options.scale = line.picture.empty() || line.scale > 0 ? line.scale : 1;
     options.settingsFile = options.headless || line.planet || line.sector || line.seed
                                ? ""

@@ -79,9 +79,8 @@ TEST_F(Effects, AFlashTooManyTakesTheOldestLight)
         FxSystem::Flash({static_cast<float>(i), 0, 0}, {.color = White, .intensity = 10, .range = 5, .seconds = 60});
         play.Frame();
     }
-    FxSystem::Flash(
-        {-1, 0, 0},
-        {.color = White, .intensity = 10, .range = 5, .seconds = 0}); // a flash without a duration still shows for a frame
+    // A flash without a duration still shows for a frame.
+    FxSystem::Flash({-1, 0, 0}, {.color = White, .intensity = 10, .range = 5, .seconds = 0});
     const std::vector<FlashLight*> lights = FindAll<FlashLight>();
     ASSERT_EQ(static_cast<int>(lights.size()), fx.flashLightCount);
     EXPECT_EQ(lights[0]->Pose().Position(), Vec3(-1, 0, 0));

@@ -8,8 +8,8 @@ namespace {
 constexpr int MostMade = 48;    ///< in a picture: some 50 µs each, on all cores
 constexpr int MostMadeNow = 16; ///< parts whose finer shape was never seen, and which get the coarse one before they are drawn
 constexpr int PicturesBetween = 10; ///< OpenGL takes in new shapes only once it is done with the picture before
-constexpr int PicturesAtRest =
-    20; ///< pictures for which such a part must have been unchanged: glowing cells change all the time after a shot
+/// Pictures for which such a part must have been unchanged: glowing cells change all the time after a shot.
+constexpr int PicturesAtRest = 20;
 constexpr float FarPixels[]{1.4f, 0.5f}; ///< a cell with fewer belongs to a block of two, of four
 constexpr float Slack = 1.15f;           ///< so much larger must a part be to be drawn finer again
 

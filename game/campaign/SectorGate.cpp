@@ -177,8 +177,8 @@ void SectorGate::Traverse()
     if (auto* run = CampaignRunState::Instance(); run && run->Active) {
         if (oneWay && !gateId.empty())
             run->deactivatedGates.insert(gateId);
-        if (const auto* pilot =
-                FindFirst<PlayerVitals>()) // a sleeping gate hasn't seen the pilot yet when a partner flies through it
+        // A sleeping gate hasn't seen the pilot yet when a partner flies through it.
+        if (const auto* pilot = FindFirst<PlayerVitals>())
             run->SnapshotFromPlayer(&pilot->Object());
         run->pendingSpawnId = targetSpawnId;
     }

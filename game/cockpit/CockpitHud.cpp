@@ -159,8 +159,8 @@ void CockpitHud::SayAtTop(Vec2 at, std::string_view text, float size, Color colo
 
 std::string CockpitHud::FormatTime(float seconds)
 {
-    const int tenths =
-        static_cast<int>(std::round(10 * std::max(seconds, 0.0f))); // rounded first, or 59.97 s would show as 0:60.0
+    // Rounded first, or 59.97 s would show as 0:60.0.
+    const int tenths = static_cast<int>(std::round(10 * std::max(seconds, 0.0f)));
     return fmt::format("{}:{:02}.{}", tenths / 600, tenths / 10 % 60, tenths % 10);
 }
 

@@ -147,8 +147,8 @@ private:
     struct Mark {
         Vec2 at, half; ///< pixels: its middle, and how far it reaches
     };
-    std::vector<Mark>
-        marks; ///< areas that no name may cover: diamonds, arrows, brackets, distances and other names of this frame
+    /// Areas that no name may cover: diamonds, arrows, brackets, distances and other names of this frame.
+    std::vector<Mark> marks;
     std::vector<Vec2> placedWaypointLabels;
     std::vector<Vec3> waypoints;
     Rect help{};

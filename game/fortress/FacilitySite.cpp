@@ -60,8 +60,8 @@ FacilitySite::FacilitySite(SceneObject& root, FacilityLayout& layout, const Cham
 bool FacilitySite::IsCpuDefeated()
 {
     const auto* run = CampaignRunState::Instance();
-    return run && !MatchInfo::Current().active &&
-           run->defeatedBosses.contains(BossId); // in a match, the level must be the same for all
+    // In a match, the level must be the same for all.
+    return run && !MatchInfo::Current().active && run->defeatedBosses.contains(BossId);
 }
 
 void FacilitySite::Dress(SeededStream& dice, int planet, int tier)

@@ -68,8 +68,8 @@ void SandboxBootstrap::Update()
     }
     if (Monuments::CampaignHubBuilder::UnlockAllDoorsForTesting && TestKeys())
         return;
-    const bool justLost =
-        IsCampaign() && overlay && !Focus::endScreenReady; // a pilot who wanted to save must not rebuild the sector
+    // A pilot who wanted to save must not rebuild the sector.
+    const bool justLost = IsCampaign() && overlay && !Focus::endScreenReady;
     keys.f5 = Input::Pressed(Key::F5) && !justLost;
     keys.r = overlay && Input::Pressed(Key::R);
     keys.shift = !keys.confirm && (Input::Held(Key::LeftShift) || Input::Held(Key::RightShift));

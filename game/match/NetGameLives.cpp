@@ -119,7 +119,7 @@ float NetGame::RespawnIn() const { return respawnAt > 0 ? std::max(respawnAt - T
 void NetGame::Respawn()
 {
     respawnAt = 0;
-    if (MatchInfo::Current().isCoop) { // beside the partners, who may have flown on
+    if (MatchInfo::Current().isCoop) { // beside the partners: they may have flown on
         PlaceShip(ship->Pose().Position(), false);
     } else {
         size_t best = 0;

@@ -18,10 +18,8 @@ namespace Korvane::Net {
 namespace {
 
 constexpr const char *HandleKey = "kvn.handle", *SideKey = "kvn.side";
-// Seconds that a stranger may stay.
-constexpr double GreetsWithin = 5,
-                 AfterRefusal =
-                     1; // seconds that a stranger may stay: to say hello, and after a refusal, so that the reason arrives first
+// Seconds that a stranger may stay: to say hello, and after a refusal, so that the reason arrives first.
+constexpr double GreetsWithin = 5, AfterRefusal = 1;
 
 } // namespace
 

@@ -176,8 +176,8 @@ private:
         }
         for (const VaultBranches::MineBraceSpec& brace : b.mineBraces)
             MineBraceCaveIn::Create(content, brace.center, brace.dir, brace.radius, brace.ySpan);
-        if (!(LeadsToHive(b) &&
-              HiveIsDead())) // they would shoot a pilot who slipped past them on the way down and now comes back
+        // Guards of a dead hive would shoot a pilot who slipped past them on the way down and now comes back.
+        if (!(LeadsToHive(b) && HiveIsDead()))
             for (const VaultBranches::EnemySpot& spot : b.enemies)
                 R.branchEnemies.push_back({spot.tier, spot.pos, content});
         LayTrail(b, content);

@@ -8,9 +8,9 @@ namespace Engine {
 namespace {
 
 constexpr int Coarser = 4; ///< how many times coarser the copy is, each way
-constexpr int MovingSize =
-    CellPicture::ShadowSize / 2; ///< pixels of the maps of moving things, whose edges nobody looks at closely
-constexpr int Across = 2;        ///< maps side by side in their texture
+/// Pixels of the maps of moving things, whose edges nobody looks at closely.
+constexpr int MovingSize = CellPicture::ShadowSize / 2;
+constexpr int Across = 2; ///< maps side by side in their texture
 
 /// A framebuffer without colours, which is bound then.
 uint32_t DepthAlone()
