@@ -1,3 +1,4 @@
+#include "engine/render/SharpEdges.h"
 #include "engine/core/Scenes.h"
 #include "engine/render/Camera.h"
 #include "engine/render/RenderWorld.h"
@@ -51,4 +52,26 @@ TEST(SharpEdges, LieAtTheSamePixelsAsAtFullResolution)
     }
     EXPECT_GT(edges, 1000);
     EXPECT_LT(apart, edges / 50);
+}
+
+/// Cells have dark edges: light from further inside would turn them into dotted lines.
+TEST(SharpEdges, PixelsTakeTheirLightFromAlongTheEdge)
+{
+    constexpr int Own = 0, Beside = 1, Over = 2;
+    for (const bool isUpright : {false, true}) {
+        SharpEdges edges;
+        edges.Resize({16, 6});
+        for (int y = 0; y < 6; ++y)
+            for (int x = 0; x < 16; x += Lanes) { // one cell to the left or below, the other to the right or above
+                const Ints one = Ints{} + (1 << SharpEdges::DirectionAt), other = one + 1;
+                edges.Put({x, y}, {one, isUpright ? other : one, isUpright ? one : other, other});
+            }
+        edges.Choose();
+        for (const Int2 four : {Int2{4, 3}, {5, 3}}) {
+            const int choices = edges.Choices()[four.y * 16 + four.x], along = isUpright ? Over : Beside;
+            const bool upperRight = SharpEdges::LightsUpperRight(four);
+            EXPECT_EQ(choices & 3, upperRight ? along : Own);
+            EXPECT_EQ(choices >> 6, upperRight ? Own : along);
+        }
+    }
 }

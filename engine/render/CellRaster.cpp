@@ -76,7 +76,8 @@ struct CellRaster::Looks {
     Vec2 first{0}, last{0}; ///< of its cells, both ways
     uint32_t skin = 0, row = 0, direction = 0, wear = 0;
     const CellLook* cells = nullptr;
-    uint32_t name = 0; ///< of its plane, see `SharpEdges`
+    uint32_t name = 0;  ///< of its plane, see `SharpEdges`
+    float toMiddle = 0; ///< adds half a pixel to the right and up to a depth
 
     /// `pixel`: from the face's first one on.
     Pixel At(const Face& face, Vec2 pixel, float away, float endless) const
@@ -87,6 +88,28 @@ struct CellRaster::Looks {
         const glm::uvec2 cell(glm::clamp(place, first, last + 0.5f));
         return {((skin + cell.x + cell.y * row) & SkinBits) | (cell.x & 1) << 27 | (cell.y & 1) << 28 | direction, wear, away,
                 depth};
+    }
+    /// The depth in the middle of the four pixels that take their light from this one. Otherwise a thin line on a steep face
+    /// would show in every other row. The face may end before that: then as near to it as it reaches.
+    float TowardMiddle(const Face& face, Vec2 pixel, float away, float endless, float side) const
+    {
+        constexpr float Steep = 1e-3f; // share of the way ahead
+        const float shift = side * toMiddle, near = away - endless;
+        if (std::abs(shift) < Steep * near)
+            return away;
+        float share = 1;
+        const auto stay = [&](const Slope<float>& slope, float half) {
+            const float from = slope.At(pixel.x, pixel.y) * face.depth,
+                        to = from + side * 0.5f * (slope.right + slope.up) * face.depth;
+            for (const float edge : {-1.0f, 1.0f}) {
+                const float room = near * half - edge * from, left = (near + shift) * half - edge * to;
+                if (left < 0)
+                    share = std::min(share, std::max(room, 0.0f) / (room - left));
+            }
+        };
+        stay(face.across, face.halfAcross);
+        stay(face.along, face.halfAlong);
+        return away + share * shift;
     }
     /// Names what eight pixels of one row would show if all of them showed this face.
     [[gnu::always_inline]] inline Ints NamesAt(const Face& face, float firstX, float y, Floats away, float endless) const
@@ -348,8 +371,10 @@ void CellRaster::Fill(int number)
             }
             if (seen != looks.number)
                 looks = LooksOf(seen);
-            pixel =
-                looks.At(faces[seen], Vec2(at - Int2(faces[seen].from)), tile.depths[at.y - corner.y][at.x - corner.x], endless);
+            const float away = tile.depths[at.y - corner.y][at.x - corner.x];
+            pixel = looks.At(faces[seen], Vec2(at - Int2(faces[seen].from)), away, endless);
+            if (isSharp)
+                pixel.depth = looks.TowardMiddle(faces[seen], Vec2(at - Int2(faces[seen].from)), away, endless, aside ? -1 : 1);
             const uint64_t key = looks.mark << 32 | static_cast<uint64_t>(y / Block) << 16 | static_cast<uint64_t>(x / Block);
             if (found.empty() || found.back() != key)
                 found.push_back(key);
@@ -412,6 +437,7 @@ CellRaster::Looks CellRaster::LooksOf(uint32_t number) const
     const CellVertex &a = run.corners[faces[number].corner], &b = run.corners[faces[number].corner + 2];
     const int direction = a.face & 7, u = CellQuad::Across[direction / 2], v = CellQuad::Up[direction / 2];
     const Int3 low = glm::min(a.Cell(), b.Cell()), high = glm::max(a.Cell(), b.Cell());
+    const Slope<double>& ray = rays[faces[number].plane];
     return {.number = number,
             .mark = run.mark,
             .depth = DepthOf(run.mark),
@@ -423,7 +449,8 @@ CellRaster::Looks CellRaster::LooksOf(uint32_t number) const
             .wear = a.wear | run.chunk << 16,
             .cells = run.looks,
             .name = static_cast<uint32_t>(direction + 1) << SharpEdges::DirectionAt |
-                    ((a.Plane(direction / 2) * 37u + run.body * 1021u) & 0x1FFF) << SharpEdges::PlaneAt};
+                    ((a.Plane(direction / 2) * 37u + run.body * 1021u) & 0x1FFF) << SharpEdges::PlaneAt,
+            .toMiddle = static_cast<float>(ray.right + ray.up) * 0.5f * faces[number].side * faces[number].depth};
 }
 
 /// Joins neighbouring blocks with the same mark: first in rows, then rows of the same width.

@@ -24,12 +24,15 @@ constexpr int32_t Outside = -1; ///< resembles nothing that shows
 }
 
 /// `own` is lit in the same four as this pixel, `beside` to the left or right, `over` above or below, `across` in the corner.
-[[gnu::always_inline]] inline Ints Choice(Ints name, Ints own, Ints beside, Ints over, Ints across)
+/// Of two that show the same, the one along the edge is as near to it as this pixel; the other one lies further inside.
+/// `isUpright`: the edge passes between the pixels of the four from top to bottom.
+[[gnu::always_inline]] inline Ints Choice(Ints name, Ints own, Ints beside, Ints over, Ints across, Ints isUpright)
 {
     constexpr int Beside = 1, Over = 2;
-    const Ints a = Likeness(name, own), b = Likeness(name, beside), c = Likeness(name, over), d = Likeness(name, across);
-    const Ints ab = a > b ? a : b, cd = c > d ? c : d;
-    return ab >= cd ? (b > a) & Beside : (d > c ? Ints{} + (Beside | Over) : Ints{} + Over);
+    const Ints a = Likeness(name, own) * 4 + 3, b = Likeness(name, beside) * 4 + 2 + isUpright,
+               c = Likeness(name, over) * 4 + 1 - isUpright, d = Likeness(name, across) * 4;
+    const Ints ab = a > b ? a : b, cd = c > d ? c : d, most = ab > cd ? ab : cd;
+    return ((most == b) & Beside) | ((most == c) & Over) | ((most == d) & (Beside | Over));
 }
 
 } // namespace
@@ -62,10 +65,12 @@ void SharpEdges::Put(Int2 first, const Ints (&some)[4])
         const size_t at = At({x, row});
         const int32_t *here = &lit[at], *below = here - stride, *above = here + stride;
         const Ints own = Read(here), left = Read(here - 1), right = Read(here + 1), down = Read(below), up = Read(above);
-        const Ints four = Choice(Read(&names[0][at]), own, left, down, Read(below - 1)) |
-                          Choice(Read(&names[1][at]), own, right, down, Read(below + 1)) << 2 |
-                          Choice(Read(&names[2][at]), own, left, up, Read(above - 1)) << 4 |
-                          Choice(Read(&names[3][at]), own, right, up, Read(above + 1)) << 6;
+        const Ints a = Read(&names[0][at]), b = Read(&names[1][at]), c = Read(&names[2][at]), d = Read(&names[3][at]);
+        const Ints isUpright = ((a == c) & (a != b)) | ((b == d) & (d != c));
+        const Ints four = Choice(a, own, left, down, Read(below - 1), isUpright) |
+                          Choice(b, own, right, down, Read(below + 1), isUpright) << 2 |
+                          Choice(c, own, left, up, Read(above - 1), isUpright) << 4 |
+                          Choice(d, own, right, up, Read(above + 1), isUpright) << 6;
         const Bytes bytes = __builtin_convertvector(four, Bytes);
         std::memcpy(&choices[static_cast<size_t>(row) * size.x + x], &bytes, static_cast<size_t>(std::min(Lanes, size.x - x)));
     }
