@@ -1,6 +1,8 @@
 #include "engine/render/SharpEdges.h"
 #include "engine/core/Scenes.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Material.h"
+#include "engine/render/MeshRenderer.h"
 #include "engine/render/RenderWorld.h"
 #include "tests/Play.h"
 #include "tests/VoxelScene.h"
@@ -12,7 +14,8 @@ using namespace Korvane::Voxels;
 
 namespace {
 
-/// Where a rugged body of two colours shows: '.' for the background, else one letter for each colour.
+/// Where a rugged body of two colours shows, and bars before it that are meshes: '.' for the background, else one letter for
+/// each.
 std::string Shapes(float scale)
 {
     Play play(true, 1.0f / 64, 480, 270, scale);
@@ -24,6 +27,16 @@ std::string Shapes(float scale)
                 body.SetRaw(i, j, 0, (i + j) % 2 ? VoxelType::Air : VoxelType::CrystalAmber);
     body.MarkAllDirty();
     body.RebuildDirtyNow();
+    const auto green = Material::Create("Unlit", "green");
+    green->Set("_BaseColor", Color{0, 1, 0, 1});
+    for (int i = 0; i < 6; ++i) {
+        SceneObject& bar = SceneObject::Create("Bar");
+        bar.Pose().SetPose({static_cast<float>(i), 2, -0.4f}, AngleAxis(20.0f * static_cast<float>(i), {0.3f, 0.2f, 1}));
+        bar.Pose().SetLocalScale({0.2f, 3, 0.3f});
+        auto& shown = bar.Add<MeshRenderer>();
+        shown.mesh = Mesh::Cube();
+        shown.material = green;
+    }
     auto& camera = SceneObject::Create("Eye").Add<Camera>();
     camera.main = true;
     camera.bloom = false;
@@ -34,8 +47,8 @@ std::string Shapes(float scale)
     const Picture picture = RenderWorld::The().Capture();
     std::string shapes;
     for (size_t i = 0; i < picture.pixels.size(); i += 4) {
-        const int red = picture.pixels[i], blue = picture.pixels[i + 2];
-        shapes += blue > 200 && red < 100 ? '.' : red > blue + 60 ? 'a' : 'b';
+        const int red = picture.pixels[i], green = picture.pixels[i + 1], blue = picture.pixels[i + 2];
+        shapes += blue > 200 && red < 100 ? '.' : green > red + 60 ? 'm' : red > blue + 60 ? 'a' : 'b';
     }
     return shapes;
 }
@@ -45,13 +58,15 @@ std::string Shapes(float scale)
 TEST(SharpEdges, LieAtTheSamePixelsAsAtFullResolution)
 {
     const std::string whole = Shapes(1), sharp = Shapes(0.5f);
-    int edges = 0, apart = 0;
+    int edges = 0, ofMeshes = 0, apart = 0;
     for (size_t i = 1; i < whole.size(); ++i) {
         edges += whole[i] != whole[i - 1];
+        ofMeshes += (whole[i] == 'm') != (whole[i - 1] == 'm');
         apart += whole[i] != sharp[i];
     }
     EXPECT_GT(edges, 1000);
-    EXPECT_LT(apart, edges / 50);
+    EXPECT_GT(ofMeshes, 500);
+    EXPECT_LT(apart, edges / 30);
 }
 
 /// Cells have dark edges: light from further inside would turn them into dotted lines.

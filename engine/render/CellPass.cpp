@@ -17,11 +17,19 @@ public:
         for (CellRaster& last : slot.found)
             last.Wait(); // if that picture was never drawn
         scene.Describe(frame, slot.picture);
+    }
+    void Begin(FrameDescription& frame) override
+    {
+        Slot& slot = slots[frame.slot];
         const auto cameras = std::ranges::find(frame.views, false, &ViewDescription::castersOnly) - frame.views.begin();
         slot.found.resize(frame.onProcessor ? frame.views.size() - cameras : 0);
-        for (size_t i = 0; i < slot.found.size(); ++i)
-            slot.found[i].Begin(slot.picture, static_cast<int>(cameras + i), frame.views[cameras + i], frame.SceneSize(),
-                                frame.isSharp);
+        for (size_t i = 0; i < slot.found.size(); ++i) {
+            const auto view = static_cast<int>(cameras + i);
+            if (frame.isSharp)
+                slot.found[i].BeginSharp(slot.picture, view, frame.views[view], frame.SceneSize(), std::move(frame.shapes));
+            else
+                slot.found[i].Begin(slot.picture, view, frame.views[view], frame.SceneSize());
+        }
     }
     bool Hides(int view, const Bounds& box) const override { return scene.Hides(view, box); }
     bool Covers(int view, const Bounds& box) const override { return scene.Covers(view, box); }

@@ -102,7 +102,7 @@ void CellScene::MeasureSmall(const FrameDescription& frame)
         for (const ViewDescription& view : frame.views)
             if (!view.castersOnly)
                 largest = std::max(largest, view.projection[1][1] / glm::distance(grid->WorldBounds().Centre(), view.position));
-        grid->SetPixels(largest * grid->cellSize * static_cast<float>(frame.size.y) * 0.5f * frame.scale);
+        grid->SetPixels(largest * grid->cellSize * static_cast<float>(frame.size.y) * 0.5f * frame.ShapeScale());
     }
 }
 

@@ -76,7 +76,7 @@ void CellScene::Gather(const FrameDescription& frame, int number, const CellPict
     const Sight& sight = sights[sightOf[number]];
     const bool isParallel = view.projection[2][3] == 0; // a sun's, whose eye would see other sides of what lies far beside it
     const Vec3 lookedAtFrom = isParallel ? view.position - view.forward * 1e5f : view.position;
-    const float height = view.castersOnly ? CellPicture::ShadowSize : static_cast<float>(frame.size.y) * frame.scale;
+    const float height = view.castersOnly ? CellPicture::ShadowSize : static_cast<float>(frame.size.y) * frame.ShapeScale();
 
     candidates.clear();
     for (size_t i = 0; i < grids.size(); ++i) {

@@ -1,5 +1,7 @@
 #include "engine/render/Foreground.h"
 
+#include "engine/render/Footprint.h"
+
 #include <algorithm>
 #include <utility>
 

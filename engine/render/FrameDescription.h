@@ -98,9 +98,6 @@ struct ViewDescription {
 /// many metres, or behind the eye.
 Bounds OnScreen(const Mat4& toPicture, const Bounds& box, float nearest);
 
-/// The first pixel whose middle lies beyond this place, within the picture.
-inline int PixelFrom(float place, int most) { return static_cast<int>(std::clamp(place + 0.5f, 0.0f, static_cast<float>(most))); }
-
 /// A texture or some numbers for shaders that ask for them by name.
 struct ValueDescription {
     ValueName name;
@@ -123,6 +120,13 @@ struct TextureUpload {
     std::shared_ptr<const std::vector<std::byte>> pixels;
 };
 
+/// An opaque mesh as a camera sees it.
+struct MeshShape {
+    MeshUpload mesh;
+    Mat4 toWorld;
+    bool showsBacks; ///< of its triangles, too
+};
+
 struct FrameDescription {
     int slot = 0;         ///< 0 or 1: which of the two descriptions this is
     Int2 size{1280, 720}; ///< of the window
@@ -138,6 +142,8 @@ struct FrameDescription {
     std::vector<float> numbers;
     std::vector<Vec4> table; ///< what tells things apart: lamps first, then the records of the batches
 
+    std::vector<MeshShape> shapes; ///< for sharp edges; all that the camera sees
+
     std::vector<MeshUpload> meshes;
     std::vector<TextureUpload> textures;
     std::vector<uint32_t> goneMeshes, goneTextures;
@@ -148,6 +154,8 @@ struct FrameDescription {
     float distortion = 0;
     GuiDrawList gui;
 
+    /// Of the window's resolution, at which the shapes of cells can be told.
+    float ShapeScale() const { return isSharp ? 1 : scale; }
     Int2 SceneSize() const { return isSharp ? (size + 1) / 2 : glm::max(Int2(Vec2(size) * scale), Int2{1}); }
 
     int draws = 0, vertices = 0; ///< for profiling; each part adds its own
@@ -157,7 +165,7 @@ struct FrameDescription {
     {
         lamps.clear(), views.clear(), batches.clear();
         values.clear(), globals.clear(), numbers.clear(), table.clear();
-        meshes.clear(), textures.clear(), goneMeshes.clear(), goneTextures.clear();
+        shapes.clear(), meshes.clear(), textures.clear(), goneMeshes.clear(), goneTextures.clear();
         draws = vertices = 0;
     }
 };

@@ -111,12 +111,22 @@ void FrameWriter::WriteViews()
                     MarkSoft(things[seen.thing], view);
             }
         }
+        if (frame->isSharp && !view.castersOnly)
+            for (const Seen& seen : opaque)
+                NoteShape(things[seen.thing]);
         view.sky.first = view.sky.end = static_cast<uint32_t>(frame->batches.size());
         if (view.clear == Camera::Clear::Sky && frame->around.skyMaterial && frame->around.skyMaterial->File()) {
             frame->batches.push_back(WriteScreen(*frame->around.skyMaterial));
             ++view.sky.end;
         }
     }
+}
+
+void FrameWriter::NoteShape(const Drawable& thing)
+{
+    const ShaderFile& shader = *thing.material->File();
+    if (thing.mesh && shader.depth == ShaderFile::Depth::Write)
+        frame->shapes.push_back({thing.mesh->Describe(), *thing.pose, shader.cull == ShaderFile::Cull::Nothing});
 }
 
 void FrameWriter::Write(const Drawable& thing, const ViewDescription& view, BatchRange& range)

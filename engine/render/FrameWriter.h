@@ -50,6 +50,7 @@ private:
         uint32_t thing;
     };
     void Write(const Drawable& thing, const ViewDescription& view, BatchRange& range);
+    void NoteShape(const Drawable& thing);           ///< for sharp edges
     DrawBatch WriteScreen(const Material& material); ///< over the whole picture
     void MarkSoft(const Drawable& thing, ViewDescription& view) const;
     bool WriteMesh(const Drawable& thing, Vec4* record); ///< whether a lamp lights it

@@ -202,6 +202,8 @@ void RenderWorld::Describe()
     writer.WriteViews();
     writer.WriteGlobals();
     Rehearse(frame);
+    if (cells)
+        cells->Begin(frame);
     looseMeshes.clear();
     shafts = nullptr;
     statistics.describe = Milliseconds(began);

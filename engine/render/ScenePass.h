@@ -11,8 +11,8 @@ class GraphicsDevice;
 /// the game already computes the next one. Keep two copies of what passes between them and use the one that
 /// `FrameDescription::slot` names: OpenGL is done with it when `Describe` gets it again. Nothing else may be shared.
 ///
-/// In a frame: `Describe`, then `Hides`, `Covers` and `LampsAt` for everything else that is drawn; on the other thread
-/// `Prepare`, then `Draw` once for each view, before its sky, then `PrepareNext`.
+/// In a frame: `Describe`, then `Hides`, `Covers` and `LampsAt` for everything else that is drawn, then `Begin`; on the other
+/// thread `Prepare`, then `Draw` once for each view, before its sky, then `PrepareNext`.
 class ScenePass {
 public:
     virtual ~ScenePass() = default;
@@ -27,6 +27,8 @@ public:
     /// The strongest lamps whose light reaches the box, as places in `frame.lamps`, strongest first; suns don't count.
     /// −1: no opinion, distance decides.
     virtual int LampsAt(const Bounds& box, std::span<uint16_t> lamps) const { return -1; }
+    /// The frame is written. Work for it may begin on other cores.
+    virtual void Begin(FrameDescription& frame) {}
 
     // ---- OpenGL's thread, context current ---------------------------------------------------------------------------
     virtual void Open(GraphicsDevice& device) = 0;

@@ -17,10 +17,25 @@ public:
 
     /// Of each four pixels, the lower left one is lit or the upper right one, by turns: so no thin line is missed.
     static bool LightsUpperRight(Int2 four) { return (four.x + four.y) % 2 != 0; }
+    static constexpr Ints Odd{0, -1, 0, -1, 0, -1, 0, -1}; ///< those of eight in an even row
+
+    static constexpr int LitPixel = 4; ///< as a place among the four
 
     void Resize(Int2 lit);
     /// Takes the names of eight fours side by side: of their lower left pixels, lower right, upper left, upper right.
-    void Put(Int2 first, const Ints (&names)[4]);
+    [[gnu::always_inline]] inline void Put(Int2 first, const Ints (&some)[4])
+    {
+        const size_t at = At(first);
+        for (size_t i = 0; i < names.size(); ++i)
+            std::memcpy(&names[i][at], &some[i], sizeof some[i]);
+        const Ints shown = (LightsUpperRight(first) ? ~Odd : Odd) ? some[3] : some[0];
+        Write(shown, &lit[at], size.x - first.x);
+    }
+    /// The names of one pixel of each four along a row, by its place among the four, or of those that are lit.
+    std::span<int32_t> NamesOf(int place, Int2 first, int count)
+    {
+        return {&(place == LitPixel ? lit : names[place])[At(first)], static_cast<size_t>(count)};
+    }
     void Choose(); ///< on all cores
     /// A byte for each four, in which two bits tell where a pixel takes its light from, the lower left one's first: whether from
     /// the four beside it, and whether from those above or below.
