@@ -104,7 +104,7 @@ TEST_F(Hazard, ArcsThatSeeEachOtherJoin)
     EXPECT_TRUE(a->IsJoined() && b->IsJoined());
     EXPECT_NEAR(std::max(a->BoltLength(), b->BoltLength()), 19, 0.01f);
     play.Seconds(0.3f);
-    EXPECT_EQ(HarmWithin(0.1f), 40) << "20 by each of them";
+    EXPECT_EQ(HarmWithin(0.1f), 20) << "it is one bolt, which hurts twice as much as an arc";
     play.Seconds(4);
     EXPECT_FALSE(a->IsJoined()) << "there is a wall before the third";
 }

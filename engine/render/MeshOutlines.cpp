@@ -50,11 +50,14 @@ void MeshOutlines::Take(std::span<const MeshShape> shapes, const ViewDescription
 
 void MeshOutlines::Place(const MeshShape& shape, uint32_t number, const ViewDescription& eye, Part& part)
 {
-    const auto offsetOf = [&](Mesh::Attribute attribute) {
+    const auto offsetOf = [&](Mesh::Attribute attribute, Mesh::Type type) {
         const auto field = std::ranges::find(shape.mesh.layout, attribute, &Mesh::Field::attribute);
-        return field == shape.mesh.layout.end() ? -1 : field->offset;
+        return field == shape.mesh.layout.end() || field->type != type ? -1 : field->offset;
     };
-    const int positionAt = offsetOf(Mesh::Attribute::Position), colorAt = offsetOf(Mesh::Attribute::Color);
+    const int positionAt = offsetOf(Mesh::Attribute::Position, Mesh::Type::Float3),
+              colorAt = offsetOf(Mesh::Attribute::Color, Mesh::Type::NormalisedByte4);
+    if (positionAt < 0)
+        return;
     const std::byte *vertices = shape.mesh.vertices->data(), *indices = shape.mesh.indices->data();
     const auto read = [](const std::byte* from, auto value) {
         std::memcpy(&value, from, sizeof value);

@@ -170,8 +170,10 @@ std::vector<IBlastTarget*> ElectricalArcHazard::DronesWithin(float radius) const
 
 void ElectricalArcHazard::Shock()
 {
-    if (const float distance = DistanceToPilot(); elapsed >= ShockInterval && distance < INFINITY)
-        ship->TakeDamage(distance == 0 ? 2 * ShipDamage : ShipDamage, Pose().Position());
+    const float distance = DistanceToPilot();
+    const bool isBolt = distance == 0; // both ends of a joined bolt see the pilot in it, but only one strikes
+    if (elapsed >= ShockInterval && distance < INFINITY && !(isBolt && isJoinSecondary))
+        ship->TakeDamage(isBolt ? 2 * ShipDamage : ShipDamage, Pose().Position());
 
     const bool first = !std::exchange(didKillNearest, true);
     const std::vector<IBlastTarget*> drones = DronesWithin((first ? KillRadius : ShockRadius) * size);
