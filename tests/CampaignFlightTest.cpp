@@ -84,7 +84,8 @@ struct LastSights : Component {
 
 } // namespace
 
-/// From the hub through one sector after the other, as long as there are drones. `tools/testflight campaign` calls it.
+/// From the hub through one sector after the other. It goes on when all drones are lost, since every sector is to be counted.
+/// `tools/testflight campaign` calls it.
 TEST(CampaignFlight, DISABLED_SectorAfterSector)
 {
     constexpr float LongestSector = 5400; // seconds
@@ -103,9 +104,7 @@ TEST(CampaignFlight, DISABLED_SectorAfterSector)
     Scenes::Load("CampaignHub");
     play.Frames(4);
     MarkerPilot pilot(play, *FindFirst<Flight::ShipFlightController>());
-    // The hub begins a new campaign as soon as the last drone is gone.
-    const auto isOut = [&] { return pilot.Losses.size() >= CampaignRunState::TotalDropshipDrones; };
-    for (int tier = first; tier <= last && !isOut(); ++tier) {
+    for (int tier = first; tier <= last; ++tier) {
         const float began = Time::Now();
         const size_t lostBefore = pilot.Losses.size(), haltsBefore = pilot.Halts.size();
         const int won = run.CompletedTiers();
@@ -118,7 +117,8 @@ TEST(CampaignFlight, DISABLED_SectorAfterSector)
                 level = Scenes::Active();
                 entered = Time::Now();
             }
-            return isOut() || run.CompletedTiers() > won;
+            run.dronesLost = std::min(run.dronesLost, 1); // with the last one, the campaign would begin anew
+            return run.CompletedTiers() > won;
         };
         pilot.Follow(LongestSector);
         const auto lost = std::span(pilot.Losses).subspan(lostBefore);
@@ -127,10 +127,10 @@ TEST(CampaignFlight, DISABLED_SectorAfterSector)
         pilot.TellLosses(lostBefore);
         pilot.TellHalts(haltsBefore);
         std::fflush(stdout);
-        ASSERT_TRUE(run.CompletedTiers() > won || isOut()) << "stuck in sector " << tier;
+        ASSERT_GT(run.CompletedTiers(), won) << "stuck in sector " << tier << " " << pilot.Task();
     }
     PlayerVitals::Invincible = false;
-    EXPECT_FALSE(isOut()) << "all drones are lost";
+    EXPECT_LT(pilot.Losses.size(), CampaignRunState::TotalDropshipDrones);
 }
 
 /// `tools/testflight city` calls it.

@@ -23,6 +23,7 @@ using namespace Gameplay;
 namespace {
 
 constexpr float Halted = 10, Buried = 4; ///< seconds; rubble may have come down all around
+constexpr float Bobs = 2;                ///< metres that a thing which lies about may move
 
 /// The pedestal that feeds the cage of a key there, if one does.
 const ScanTarget* PedestalOf(Vec3 key)
@@ -89,7 +90,9 @@ PadReading MarkerPilot::Decide()
     if (std::exchange(lossesSeen, Losses.size()) != Losses.size())
         seeksUntil = Time::Now() + Seeks;
     const auto* foe = Foe();
-    if (Mends() && !IsHaste()) {
+    constexpr float Burns = 2; // seconds since the last hit; in the way of a beam nobody mends
+    const bool isBurnt = !foe && Time::Now() - ship->Object().Get<PlayerVitals>()->LastHitTime < Burns;
+    if (Mends() && !IsHaste() && !isBurnt) {
         busy = "mending";
         return Retreat(foe);
     }
@@ -101,7 +104,7 @@ PadReading MarkerPilot::Decide()
         busy = "fighting " + foe->Object().Name();
         return WithMissiles(Fight(*foe, Zero), *foe);
     }
-    if (const Vec3 loot = Loot(); loot != Zero) {
+    if (const Vec3 loot = Loot(); loot != Zero && IsWorthIt(loot)) {
         busy = fmt::format("fetching what lies at {:.0f} {:.0f} {:.0f}", loot.x, loot.y, loot.z);
         return GoTo(loot);
     }
@@ -220,7 +223,8 @@ Vec3 MarkerPilot::Loot() const
     float nearest = Detour;
     const auto see = [&](Vec3 place) {
         const float away = glm::distance(place, At());
-        if (away >= nearest || Physics::SphereCast(At(), 0.6f, place - At(), std::max(away - 1, 0.1f), KorvaneLayers::WallMask))
+        if (away >= nearest || std::ranges::any_of(givenUp, [&](Vec3 old) { return glm::distance(old, place) < Bobs; }) ||
+            Physics::SphereCast(At(), 0.6f, place - At(), std::max(away - 1, 0.1f), KorvaneLayers::WallMask))
             return;
         nearest = away;
         found = place;
@@ -238,6 +242,23 @@ Vec3 MarkerPilot::Loot() const
         for (const ShieldSpark* spark : FindAll<ShieldSpark>())
             see(spark->Pose().Position());
     return found;
+}
+
+/// Gives up what it cannot get at for a while.
+bool MarkerPilot::IsWorthIt(Vec3 loot)
+{
+    constexpr float Patience = 20; // seconds
+    if (glm::distance(std::exchange(sought, loot), loot) > Bobs)
+        soughtFor = 0;
+    soughtFor += Frame;
+    if (soughtFor > Patience)
+        givenUp.push_back(loot);
+    return soughtFor <= Patience;
+}
+
+std::string MarkerPilot::Task() const
+{
+    return fmt::format("at {:.0f} {:.0f} {:.0f} before {}, {}", At().x, At().y, At().z, marker.label, busy);
 }
 
 void MarkerPilot::TellHalts(size_t from) const

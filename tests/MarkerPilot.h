@@ -26,6 +26,7 @@ public:
 
     void Follow(float seconds); ///< until `isOver`
     void TellHalts(size_t from = 0) const;
+    std::string Task() const; ///< what it does now, and where
 
 private:
     PadReading Decide();
@@ -36,6 +37,7 @@ private:
     PadReading GoTo(Vec3 place);
     PadReading ShootAt(Vec3 place);
     Vec3 Loot() const;
+    bool IsWorthIt(Vec3 loot);
     void WatchForHalts();
 
     Gameplay::Goal marker;
@@ -45,6 +47,9 @@ private:
     float since = 0; ///< game time at which it last got anywhere
     float nextMissile = 0, seeksUntil = 0;
     size_t lossesSeen = 0;
+    Vec3 sought{0}; ///< the last thing it fetched
+    float soughtFor = 0;
+    std::vector<Vec3> givenUp;
     size_t back = 0; ///< of the trail, where it retreats to
 };
 

@@ -122,7 +122,10 @@ size_t ScriptedPilot::Nearest(const std::vector<Stop>& way) const
 bool ScriptedPilot::FlyOn(const PadReading& hands)
 {
     PadReading reading = hands;
-    if (const Vec3 away = PlayerVitals::Invincible ? Zero : Dodge(); away != Zero)
+    const Vec3 fromArcs = PlayerVitals::Invincible ? Zero : AwayFromArcs();
+    if (fromArcs != Zero) // more shots would set off more
+        reading = {.connected = true};
+    if (const Vec3 away = PlayerVitals::Invincible || fromArcs != Zero ? fromArcs : Dodge(); away != Zero)
         Push(reading, ship->Pose().DirectionToLocal(away));
     Input::FeedPad(reading);
     play.Frame();
@@ -229,8 +232,6 @@ Vec3 ScriptedPilot::Dodge()
 {
     constexpr float Reaction = 0.3f, Notices = 0.6f, Lasts = 0.4f; // seconds, share of the bolts, seconds
     const float now = Time::Now();
-    if (const Vec3 away = AwayFromArc(); away != Zero)
-        return away;
     while (!bolts.empty() && now - bolts.front().firedAt >= Reaction) {
         const Bolt bolt = bolts.front();
         bolts.erase(bolts.begin());
@@ -247,26 +248,56 @@ Vec3 ScriptedPilot::Dodge()
     return now < sidestepUntil ? sidestep : Zero;
 }
 
-/// It learns an arc's reach by being hurt, and keeps out of it until the arc has died down.
-Vec3 ScriptedPilot::AwayFromArc()
+/// The point of its bolt that is nearest to that place: arcs that have joined burn all along the way between them.
+static Vec3 NearestOf(const ElectricalArcHazard& arc, Vec3 place)
 {
-    constexpr float Reaction = 0.35f, Safe = ElectricalArcHazard::ShockRadius + 1.5f; // seconds, metres
+    const Vec3 root = arc.Pose().Position();
+    Vec3 nearest = root;
+    for (const auto& other : ElectricalArcHazard::Active) {
+        if (!other || other == &arc || !other->IsJoined() || !arc.IsJoined() ||
+            glm::distance(other->Root(), arc.Root()) > ElectricalArcHazard::JoinRadius)
+            continue;
+        const Vec3 there = other->Pose().Position(), point = root + (there - root) * NearestAlong(place, root, there);
+        if (glm::distance(point, place) < glm::distance(nearest, place))
+            nearest = point;
+    }
+    return nearest;
+}
+
+/// Once an arc has hurt it, it makes for where it is farthest from all that burn, until they have died down.
+Vec3 ScriptedPilot::AwayFromArcs()
+{
+    constexpr float Reaction = 0.35f, Remembers = 8, Safe = ElectricalArcHazard::ShockRadius + 1.5f, Step = 3; // seconds, metres
+    const float now = Time::Now();
     const auto& vitals = *ship->Object().Get<PlayerVitals>();
-    for (const auto& one : ElectricalArcHazard::Active)
-        if (one && one != arc && glm::distance(one->Pose().Position(), vitals.LastHitFrom) < 1) {
-            arc = one;
-            hurtAt = Time::Now();
-        }
-    if (!arc || Time::Now() < hurtAt + Reaction)
+    std::vector<Vec3> near;
+    for (const auto& arc : ElectricalArcHazard::Active) {
+        if (!arc)
+            continue;
+        const Vec3 root = arc->Pose().Position(), point = NearestOf(*arc, At());
+        if (glm::distance(root, vitals.LastHitFrom) < 1 && now - burntAt > Remembers)
+            burntAt = now;
+        if (glm::distance(point, At()) < Safe * arc->Size() &&
+            !Physics::Line(point + 0.5f * Normalised(At() - point), At(), KorvaneLayers::WallMask))
+            near.push_back(point);
+    }
+    if (near.empty() || now < burntAt + Reaction || now - burntAt > Remembers)
         return Zero;
-    const Vec3 from = arc->Pose().Position(), away = At() - from;
-    if (glm::length(away) > Safe || Physics::Line(from + 0.5f * Normalised(away), At(), KorvaneLayers::WallMask))
-        return Zero;
-    if (!Physics::SphereCast(At(), 0.7f, away, 3, KorvaneLayers::WallMask))
-        return Normalised(away);
-    const auto& trail = vitals.Object().Get<ShipTrail>()->Points; // back to where it came from
-    const auto back = std::find_if(trail.rbegin(), trail.rend(), [&](Vec3 point) { return glm::distance(point, At()) > 3; });
-    return back == trail.rend() ? Zero : Normalised(*back - At());
+    Vec3 best = Zero;
+    float farthest = 0;
+    for (int x = -1; x <= 1; ++x)
+        for (int y = -1; y <= 1; ++y)
+            for (int z = -1; z <= 1; ++z) {
+                const Vec3 way = Normalised({x, y, z}), there = At() + Step * way;
+                float away = INFINITY;
+                for (const Vec3 point : near)
+                    away = std::min(away, glm::distance(point, there));
+                if (away > farthest && (way == Zero || !Physics::SphereCast(At(), 0.7f, way, Step, KorvaneLayers::WallMask))) {
+                    farthest = away;
+                    best = way;
+                }
+            }
+    return best;
 }
 
 // ---- Hands --------------------------------------------------------------------------------------------------------------

@@ -16,9 +16,6 @@ namespace Korvane {
 /// Flies with a gamepad as a pilot of middling skill would: toward the next bend, shooting obstacles and every enemy in sight. It
 /// needs a moment to react, aims a little off, backs off to mend its shield, sidesteps some of the bolts that it sees coming, and
 /// leaves the reach of electric arcs. Each lost craft is replaced as in the campaign, and its loss recorded.
-/// sight. It needs a moment to react, aims a little off, backs off to mend its shield, sidesteps some of the bolts that it sees
-/// coming, and leaves the reach of electric arcs. Each craft that it loses is replaced as in the campaign, and it tells what the
-/// end was.
 class ScriptedPilot {
 public:
     struct Stop {
@@ -82,7 +79,7 @@ private:
 
     void SeeBolt(Vec3 from, Vec3 velocity);
     Vec3 Dodge(); ///< the direction to flee in, or zero
-    Vec3 AwayFromArc();
+    Vec3 AwayFromArcs();
     size_t Nearest(const std::vector<Stop>& way) const;
     void LookForSnags();
 
@@ -95,8 +92,7 @@ private:
     int boltListener = 0;
     Vec3 sidestep{0};
     float sidestepUntil = 0;
-    Ref<Gameplay::ElectricalArcHazard> arc; ///< the one that hurt it
-    float hurtAt = 0;
+    float burntAt = -10; ///< game time at which arcs began to hurt it
 };
 
 } // namespace Korvane
