@@ -60,9 +60,11 @@ bool IsBefore(Vec3 from, Vec3 goal)
 }
 
 /// The places from there to the goal; none where no way is known. It begins at the nearest place to which one can fly straight,
-/// else at one in sight, since a craft that touches a wall flies nowhere straight. Another may lie behind a thin wall.
+/// else at one in sight, since a craft that touches a wall flies nowhere straight. Another may lie behind a thin wall, or farther
+/// off when a pilot has dug so deep that rubble closes the way back.
 std::vector<Int3> WayFrom(Vec3 from, const WayMap& map)
 {
+    constexpr int Deepest = 14; // places
     const CraftRoom& room = map.Room();
     const auto isOpen = [&](Int3 place) { return IsOpenWay(from, room.Middle(place)); };
     const auto isSeen = [&](Int3 place) { return !Physics::Line(from, room.Middle(place), CraftRoom::Walls()); };
@@ -70,7 +72,7 @@ std::vector<Int3> WayFrom(Vec3 from, const WayMap& map)
     if (near.empty())
         near = map.Near(from, isSeen);
     if (near.empty())
-        near = map.Near(from);
+        near = map.Near(from, {}, Deepest);
     const auto away = [&](Int3 place) { return glm::distance(room.Middle(place), from); };
     return near.empty() ? near : map.From(*std::ranges::min_element(near, {}, away));
 }

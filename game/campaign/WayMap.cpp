@@ -9,15 +9,14 @@ namespace Korvane::Gameplay {
 WayMap::WayMap(std::shared_ptr<const CraftRoom> known, Vec3 goal, int throughBarrier)
     : room(std::move(known)), throughBarrier(throughBarrier), away(room->Count(), Unreached)
 {
-    Spread(Nearest(goal, [&](Int3 place) { return room->Fits(place); })); // the goal may lie inside of something
+    Spread(Nearest(goal, Close, [&](Int3 place) { return room->Fits(place); })); // the goal may lie inside of something
 }
 
-template <class Counts> std::vector<Int3> WayMap::Nearest(Vec3 position, Counts&& counts) const
+template <class Counts> std::vector<Int3> WayMap::Nearest(Vec3 position, int farthest, Counts&& counts) const
 {
-    constexpr int Farthest = 4;
     const Int3 middle = room->PlaceAt(position);
     std::vector<Int3> found;
-    for (int reach = 0; reach <= Farthest && found.empty(); ++reach)
+    for (int reach = 0; reach <= farthest && found.empty(); ++reach)
         for (int z = -reach; z <= reach; ++z)
             for (int y = -reach; y <= reach; ++y)
                 for (int x = -reach; x <= reach; ++x)
@@ -54,9 +53,10 @@ void WayMap::Spread(const std::vector<Int3>& from)
     }
 }
 
-std::vector<Int3> WayMap::Near(Vec3 position, const std::function<bool(Int3)>& counts) const
+std::vector<Int3> WayMap::Near(Vec3 position, const std::function<bool(Int3)>& counts, int farthest) const
 {
-    return Nearest(position, [&](Int3 place) { return away[room->Number(place)] != Unreached && (!counts || counts(place)); });
+    return Nearest(position, farthest,
+                   [&](Int3 place) { return away[room->Number(place)] != Unreached && (!counts || counts(place)); });
 }
 
 std::vector<Int3> WayMap::From(Int3 place) const

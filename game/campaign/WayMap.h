@@ -12,16 +12,17 @@ public:
     /// Takes up to a few hundredths of a second. `throughBarrier`: what each place costs that must be shot free.
     WayMap(std::shared_ptr<const CraftRoom> room, Vec3 goal, int throughBarrier = CraftRoom::DearestStep);
 
-    /// The nearest places from which a way is known, of those that count.
-    std::vector<Int3> Near(Vec3 position, const std::function<bool(Int3)>& counts = {}) const;
+    /// The nearest places from which a way is known, of those that count, not more than `farthest` places away.
+    std::vector<Int3> Near(Vec3 position, const std::function<bool(Int3)>& counts = {}, int farthest = Close) const;
     /// From one of them to the goal.
     std::vector<Int3> From(Int3 place) const;
     const CraftRoom& Room() const { return *room; }
 
 private:
     static constexpr uint16_t Unreached = UINT16_MAX;
+    static constexpr int Close = 4;
 
-    template <class Counts> std::vector<Int3> Nearest(Vec3 position, Counts&& counts) const;
+    template <class Counts> std::vector<Int3> Nearest(Vec3 position, int farthest, Counts&& counts) const;
     void Spread(const std::vector<Int3>& from);
 
     std::shared_ptr<const CraftRoom> room;
