@@ -84,7 +84,7 @@ void CockpitHud::Compose()
         damage->Apply(*holo);
     if (alive) {
         if (damage)
-            damage->Draw(*holo);
+            damage->Draw(*holo, linesEnd);
         DrawHitGlow();
         if (help.width > 0)
             holo->Smoke({help.x + help.width / 2, help.y + help.height / 2}, Vec2{0.65f, 0.9f} * Vec2{help.width, help.height},

@@ -181,7 +181,7 @@ void DamageFx::Apply(HoloCanvas& c)
     }
 }
 
-void DamageFx::Draw(HoloCanvas& c) const
+void DamageFx::Draw(HoloCanvas& c, float linesEnd) const
 {
     const float t = Time::Now();
     if (level.pulse > 0)
@@ -192,9 +192,11 @@ void DamageFx::Draw(HoloCanvas& c) const
     if (t < glitchEnd)
         c.Static(0.1f * glitchPower);
     const float age = t - messageAt;
-    if (age >= 0 && age < MessageSeconds)
-        c.TextPx(c.Sheet(800, 200), message, 20 * c.Scale(), HoloCanvas::Fade(HoloCanvas::Red, Clamp01(MessageSeconds - age)),
-                 HoloCanvas::Align::Centre);
+    if (age >= 0 && age < MessageSeconds) {
+        const Vec2 at = c.Sheet(800, 200);
+        c.TextPx({at.x, std::max(at.y, linesEnd + 20 * c.Scale())}, message, 20 * c.Scale(),
+                 HoloCanvas::Fade(HoloCanvas::Red, Clamp01(MessageSeconds - age)), HoloCanvas::Align::Centre);
+    }
 }
 
 /// They run on from piece to piece while they grow.
