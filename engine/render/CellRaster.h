@@ -11,6 +11,8 @@ namespace Engine {
 ///
 /// Without a graphics card, OpenGL sorts all triangles on one thread, and works out the light of a whole block of pixels for each
 /// small triangle that has one of them. Here a face costs a few dozen operations, and light falls on each pixel once.
+///
+/// Where faces may show is in CellRaster.cpp, what the pixels of a tile show in CellRasterTile.cpp.
 class CellRaster {
 public:
     /// What one call of OpenGL lights: cells of one grid under the same lamps.
@@ -56,6 +58,9 @@ public:
 
 private:
     static constexpr uint32_t MostMarks = 1 << 16;
+    static constexpr uint32_t SkinBits = (1 << 27) - 1;   ///< of `Pixel::skin`, for the place
+    static constexpr int TileWidth = 64, TileHeight = 32; ///< what one core fills at a time
+    static constexpr int Block = 16;                      ///< edge of the squares that tell where a mark is
 
     /// A value that changes evenly across the picture: that of one pixel, and what each step to the right and up adds.
     template <class T> struct Slope {
