@@ -109,13 +109,11 @@ TEST(CampaignFlight, DISABLED_SectorAfterSector)
         const size_t lostBefore = pilot.Losses.size(), haltsBefore = pilot.Halts.size();
         const int won = run.CompletedTiers();
         std::string level;
-        float entered = began;
         pilot.isOver = [&] {
             if (Scenes::Active() != level) {
                 fmt::print("    {:.0f} s: {}\n", Time::Now() - began, Scenes::Active());
                 std::fflush(stdout);
                 level = Scenes::Active();
-                entered = Time::Now();
             }
             run.dronesLost = std::min(run.dronesLost, 1); // with the last one, the campaign would begin anew
             return run.CompletedTiers() > won;

@@ -122,11 +122,13 @@ size_t ScriptedPilot::Nearest(const std::vector<Stop>& way) const
 bool ScriptedPilot::FlyOn(const PadReading& hands)
 {
     PadReading reading = hands;
-    const Vec3 fromArcs = PlayerVitals::Invincible ? Zero : AwayFromArcs();
-    if (fromArcs != Zero) // more shots would set off more
-        reading = {.connected = true};
-    if (const Vec3 away = PlayerVitals::Invincible || fromArcs != Zero ? fromArcs : Dodge(); away != Zero)
-        Push(reading, ship->Pose().DirectionToLocal(away));
+    if (!PlayerVitals::Invincible) {
+        const Vec3 fromArcs = AwayFromArcs(), away = fromArcs != Zero ? fromArcs : Dodge();
+        if (fromArcs != Zero) // more shots would set off more
+            reading = {.connected = true};
+        if (away != Zero)
+            Push(reading, ship->Pose().DirectionToLocal(away));
+    }
     Input::FeedPad(reading);
     play.Frame();
     if (!ship) { // it flew into another level
