@@ -157,16 +157,13 @@ TEST_F(Radar, MapTakesKeysAndWheelOnlyWhileItIsOpen)
 
 TEST_F(Radar, LeadsWhereTheCockpitDoes)
 {
-    Vec3 at;
-    Color color;
-    EXPECT_FALSE(NavRadar::TryGetObjective(at, color));
-    NavRadar::ReportWaypoint({1, 2, 3}, Color{1});
-    ASSERT_TRUE(NavRadar::TryGetObjective(at, color));
-    EXPECT_EQ(at, (Vec3{1, 2, 3}));
+    EXPECT_FALSE(NavRadar::Objective());
+    NavRadar::ReportWaypoint({{1, 2, 3}, "KEY"});
+    EXPECT_EQ(NavRadar::Objective().at, (Vec3{1, 2, 3}));
     ASSERT_EQ(radar->StoreyMarks(-10).size(), 1u);
     EXPECT_EQ(radar->StoreyMarks(-10)[0].height, 12);
     play.Seconds(0.3f);
-    EXPECT_FALSE(NavRadar::TryGetObjective(at, color)) << "it is no longer shown";
+    EXPECT_FALSE(NavRadar::Objective()) << "it is no longer shown";
 }
 
 TEST_F(Radar, ForgetsWithTheCraft)

@@ -26,8 +26,7 @@ constexpr float RefreshSeconds = 0.08f; // between two looks at the surroundings
 constexpr float DefaultRange = 130, VaultRange = 175;
 
 struct Waypoint {
-    Vec3 at{0};
-    Color color{1};
+    Goal next;
     float reportedAt = -10; ///< unscaled
 };
 Waypoint waypoint;
@@ -36,24 +35,20 @@ Waypoint waypoint;
 
 // ---- Where to go --------------------------------------------------------------------------------------------------------
 
-void NavRadar::ReportWaypoint(Vec3 world, Color col) { waypoint = {world, col, Time::Unscaled()}; }
+void NavRadar::ReportWaypoint(const Goal& next) { waypoint = {next, Time::Unscaled()}; }
 void NavRadar::ResetStatics() { waypoint = {}; }
 static const Hooks::Anew atLoad(NavRadar::ResetStatics);
 
-bool NavRadar::TryGetObjective(Vec3& pos, Color& col)
+Goal NavRadar::Objective()
 {
     constexpr float Fresh = 0.25f;
+    if (Time::Unscaled() - waypoint.reportedAt < Fresh)
+        return waypoint.next;
     const auto* mission = MissionController::Current();
-    if (Time::Unscaled() - waypoint.reportedAt < Fresh) {
-        pos = waypoint.at;
-        col = waypoint.color;
-        return true;
-    }
     if (!mission || mission->IsOver())
-        return false;
-    pos = mission->ObjectivePosition();
-    col = mission->CurrentPhase == MissionController::Phase::Escape ? ExitPortal::Green : HoloCanvas::Gold;
-    return true;
+        return {};
+    return {mission->ObjectivePosition(), mission->ObjectiveLabel(),
+            mission->CurrentPhase == MissionController::Phase::Escape ? ExitPortal::Green : HoloCanvas::Gold};
 }
 
 // ---- Each frame ---------------------------------------------------------------------------------------------------------

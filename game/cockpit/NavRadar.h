@@ -2,6 +2,7 @@
 #include "engine/core/Component.h"
 #include "engine/core/Math.h"
 #include "engine/render/Camera.h"
+#include "game/campaign/Guide.h"
 #include "game/cockpit/HoloCanvas.h"
 #include "game/cockpit/HoloMapExplorer.h"
 #include "game/common/Korvane.h"
@@ -36,9 +37,8 @@ public:
     float cornerRange = 64, fullRange = 130; ///< metres from the craft to the rim of the disc and of the map
 
     /// The cockpit tells each frame which way it leads the pilot.
-    static void ReportWaypoint(Vec3 world, Color col);
-    /// Where the pilot is to go; false when there is nowhere.
-    static bool TryGetObjective(Vec3& pos, Color& col);
+    static void ReportWaypoint(const Goal& next);
+    static Goal Objective(); ///< where the pilot is to go; none when there is nowhere
     static std::string ShortAnchorKeyLabel(const std::string& label);
     static void ResetStatics();
 
@@ -90,7 +90,7 @@ private:
     static void DrawSymbol(HoloCanvas& c, Symbol symbol, Vec2 at, float size, float width, Color color, Layer l);
     void DrawSlice(HoloCanvas& c, const Chart& chart, Layer l, Vec2 middle, float r, float alpha) const;
     Vec2 DrawStem(HoloCanvas& c, const Chart& chart, const Contact& contact, Vec2 place) const;
-    void DrawObjectiveLabel(HoloCanvas& c, const Contact& objective, Vec2 at) const;
+    void DrawObjectiveLabel(HoloCanvas& c, const Goal& objective, Vec2 at) const;
     void DrawStoreys(HoloCanvas& c, Vec2 middle, float half, Layer l);
     static float NewestNotice(const HoloCanvas& c);
     static void DrawCallouts(HoloCanvas& c, Vec2 newest, float step);

@@ -159,9 +159,8 @@ void NavRadar::FindMapContacts()
         else
             contacts.push_back({at, Symbol::Square, 0.55f * size, Canvas::Fade(Calm, strength)});
     });
-    Contact objective{{}, Symbol::Diamond, 6, {}, true};
-    if (TryGetObjective(objective.at, objective.color))
-        contacts.push_back(objective);
+    if (const Goal objective = Objective())
+        contacts.push_back({objective.at, Symbol::Diamond, 6, objective.color, true});
 }
 
 // ---- By height ----------------------------------------------------------------------------------------------------------
@@ -188,9 +187,8 @@ const std::vector<NavRadar::StoreyMark>& NavRadar::StoreyMarks(float shipY)
     EachDrone(shipY, LadderWithin, [&](const VoxelDroneAI& drone, float) {
         mark(StoreyKind::Enemy, drone.Center(), drone.IsAlerted() ? Canvas::Red : Canvas::Bright);
     });
-    Vec3 objective;
-    if (Color color; TryGetObjective(objective, color))
-        mark(StoreyKind::Objective, objective, color);
+    if (const Goal objective = Objective())
+        mark(StoreyKind::Objective, objective.at, objective.color);
     return storeyMarks;
 }
 

@@ -46,9 +46,11 @@ void NavRadar::DrawDisc(HoloCanvas& c)
     for (const Contact& contact : contacts)
         if (Place(chart, contact, place))
             DrawStem(c, chart, contact, place);
-    Contact objective{{}, Symbol::Diamond, 9, {}, true};
-    if (TryGetObjective(objective.at, objective.color) && Place(chart, objective, place))
-        DrawObjectiveLabel(c, objective, DrawStem(c, chart, objective, place));
+    if (const Goal objective = Objective()) {
+        const Contact contact{objective.at, Symbol::Diamond, 9, objective.color, true};
+        Place(chart, contact, place);
+        DrawObjectiveLabel(c, objective, DrawStem(c, chart, contact, place));
+    }
     c.Path(Layer::Radar, Canvas::Bright, 2.2f, 1, {{-9, -9}, {0, 13}, {9, -9}});
 
     c.Line(Layer::Radar, Radius, 0, Ladder, 0, Canvas::Blue, 1.2f, 0.45f);
@@ -98,11 +100,12 @@ Vec2 NavRadar::DrawStem(HoloCanvas& c, const Chart& chart, const Contact& contac
     return top;
 }
 
-void NavRadar::DrawObjectiveLabel(HoloCanvas& c, const Contact& objective, Vec2 at) const
+/// The same distance as at the marker in the pilot's view.
+void NavRadar::DrawObjectiveLabel(HoloCanvas& c, const Goal& objective, Vec2 at) const
 {
     const Vec3 ship = cam->Pose().Position();
     const float scale = c.Scale(), up = objective.at.y - ship.y;
-    std::string text = fmt::format("{:.0f} m", glm::distance(objective.at, ship));
+    std::string text = fmt::format("{:.0f} m", glm::distance(objective.at, ship) + objective.beyond);
     if (std::abs(up) >= 2)
         text += fmt::format(", {:.0f} {}", std::abs(up), up > 0 ? "up" : "down");
     const bool toTheLeft = at.x > c.Centre().x + 70 * scale; // of it, away from the ladder
