@@ -161,6 +161,23 @@ TEST(CampaignRunState, IsStoredOnceSomebodyHasFlownOut)
     EXPECT_TRUE(stored());
 }
 
+TEST(CampaignRunState, TellsOnceThatNothingIsStoredAfterTheBannersOfAnArrival)
+{
+    Play play;
+    Settings::Open("/dev/null/settings.db"); // fails, as on a full disk
+    Scenes::Load("CampaignHub");
+    play.Frames(2);
+    auto& run = CampaignRunState::Ensure();
+    run.Notify("PLASMA LEVEL 2 ACQUIRED", {});
+    play.Seconds(2);
+    EXPECT_EQ(run.LastBanner, "PLASMA LEVEL 2 ACQUIRED");
+    play.Seconds(4);
+    EXPECT_TRUE(run.LastBanner.starts_with("NOT STORED")) << run.LastBanner;
+    run.LastBanner.clear();
+    play.Seconds(10);
+    EXPECT_EQ(run.LastBanner, "");
+}
+
 TEST(CampaignRunState, ReadsWhatItCanOfABrokenStore)
 {
     Play play;

@@ -4,8 +4,6 @@
 
 namespace Engine {
 
-#pragma GCC diagnostic ignored "-Wpsabi" // functions that hand these on are always inlined
-
 // Eight numbers that the processor works on at once.
 inline constexpr int Lanes = 8;
 typedef float Floats __attribute__((vector_size(Lanes * sizeof(float)), may_alias));

@@ -25,6 +25,14 @@
 #define DEBUG_LEVEL 0
 #include <re/re_dbg.h>
 
+/// Stands in for the library's own clock, which tells the time of day: once that is set back, the library would renew its place
+/// at the relay too late.
+uint64_t tmr_jiffies()
+{
+    const auto running = std::chrono::steady_clock::now().time_since_epoch();
+    return static_cast<uint64_t>(std::chrono::duration_cast<std::chrono::milliseconds>(running).count());
+}
+
 namespace Korvane::Net {
 namespace {
 

@@ -114,6 +114,7 @@ protected:
 
 private:
     void SaveChanges() const;
+    void WarnOfLoss();
     void OnDroneLost(PlayerVitals& vitals);
     void ClearSectorTransientState();
     void CountShards();
