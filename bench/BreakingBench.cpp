@@ -13,7 +13,6 @@ namespace {
 
 /// A block on a thin leg that is shot through: measures the frame of the shot and the first step of the fall. Both halt
 /// the game, so neither may take long.
-/// the game, so neither may last.
 void BlockBreaksOff(benchmark::State& state)
 {
     const int edge = static_cast<int>(state.range(0)), leg = 4;

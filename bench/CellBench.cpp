@@ -43,7 +43,6 @@ void CellPicture(benchmark::State& state)
 
 /// The air of a vault: twelve wall panels about an axis, each turned by 30°, and tunnels in rock around them. The panels'
 /// grids don't line up.
-/// fits together exactly.
 class Vault {
 public:
     Vault()

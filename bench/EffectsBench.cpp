@@ -13,7 +13,6 @@ namespace {
 
 /// The time of a picture while a blast burns five metres before the eye: none, a missile's, a drone's. The processor's
 /// share is that of all threads, so it stays comparable on a busy machine.
-/// share is that of all threads: it stays comparable where others use the machine too.
 void BlastInView(benchmark::State& state)
 {
     Play play(true, 1.0f / 60, 1280, 720);

@@ -49,7 +49,6 @@ void Sparks(benchmark::State& state)
 
 /// The time of a picture of 1280 × 720 on OpenGL's thread: the empty chain of passes, or a fight in full swing. The CPU's
 /// share is that of all threads, so it stays comparable on a busy machine.
-/// share is that of all threads: it stays comparable where others use the machine too.
 void WholePicture(benchmark::State& state)
 {
     Play play(true, 1.0f / 60, 1280, 720);

@@ -8,7 +8,6 @@
 
 /// The way of a craft from one place to another through the spaces of a plan, metre by metre; empty when there is none. Doors,
 /// bulkheads and grates don't count: they open, or can be shot.
-/// bulkheads and grates don't count: they open, or can be shot.
 inline std::vector<Engine::Vec3> AirWay(const std::vector<Korvane::Facility::FacilityBox>& boxes, Engine::Vec3 from,
                                         Engine::Vec3 to, float craft = 0.9f)
 {

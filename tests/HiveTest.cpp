@@ -93,7 +93,6 @@ VoxelWorld& RockOf(SceneObject& root)
 
 /// Deeper sectors add a way across, then obstacles, then both. The mother is behind seals in all of them, and the pilot can reach
 /// everything that lies there.
-/// there for the pilot is out of reach.
 TEST(Hive, EveryTierCanBeFlown)
 {
     const struct {
@@ -151,7 +150,6 @@ TEST(Hive, OneSeedIsOneHive)
 
 /// Down the shaft, through the seal, and at the hive mother until she falls, with nothing but a gamepad; then to her key, and out
 /// through the gate that she kept shut.
-/// that she kept shut.
 TEST(Hive, IsLeftPastItsMother)
 {
     Play play;

@@ -11,7 +11,6 @@
 
 /// The way of a craft from one place to another through a level as it stands; empty when there is none. `shootable` says which
 /// obstacles the craft may shoot its way through.
-/// `shootable` says so: there it must shoot its way free.
 inline std::vector<Engine::Vec3> OpenWay(Engine::Vec3 from, Engine::Vec3 to,
                                          const std::function<bool(Engine::Vec3)>& shootable = {})
 {

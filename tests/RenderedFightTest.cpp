@@ -43,8 +43,6 @@ void Finish(Voxels::VoxelWorld& world)
 /// A hall of 23 × 9 × 30 m with everything that is drawn in another way without a graphics card: plain, hot, glowing and crystal
 /// cells, a body so far away that it has a simpler shape, lamps and their shadows, the light of glowing cells, a blast's fire and
 /// smoke, a shaft of light in dusty air.
-/// and crystal cells, a body so far away that it has a simpler shape, lamps and their shadows, the light of what glows, a
-/// blast's fire and smoke, a shaft of light in dusty air.
 struct FightInAHall {
     RenderScene scene;
 

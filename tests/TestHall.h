@@ -4,7 +4,6 @@
 
 /// A level for measurements and pictures: 30 rooms, the corridors between them, and a hall of 88 × 26 × 75 m with pillars and
 /// catwalks; about 6,000 chunks with faces and 250 lamps. Always the same.
-/// catwalks; about 6,000 chunks with faces and 250 lamps. Always the same.
 class TestHall {
 public:
     TestHall();

@@ -89,7 +89,7 @@ public:
     }
 
     /// Flies from point to point at full thrust and shoots obstacles; true when it has passed the last point, or was moved to
-    /// another level there. off there.
+    /// another level there.
     bool Fly(const std::vector<Vec3>& way, float seconds)
     {
         size_t next = 0;
@@ -108,7 +108,6 @@ public:
 
     /// Flees toward the cockpit's marker, no faster round bends than the craft turns; true when it got out in time. While the
     /// spire falls, it waits for the burst.
-    /// spire falls, until that has burst.
     bool Escape()
     {
         using Mission = Gameplay::MissionController;

@@ -14,7 +14,6 @@ public:
     void Add(const Monuments::FloatingCityBlueprint::Tier1Box& box);
     /// A box on a wall, its front first. Its back, which nobody sees, is left out, and so are the sides of a thin one. `out` is
     /// one of its axes and points away from the wall.
-    /// one of its axes, and points away from the wall.
     void AddDetail(Bucket bucket, int group, Vec3 center, Vec3 half, Vec3 out, Vec3 color, Quat turn = NoTurn);
     void AddBeacon(int group, Vec3 center, float half, Vec3 out, Quat turn = NoTurn);
     void AddPane(Vec3 top, Vec3 across, float height);

@@ -7,8 +7,6 @@ namespace Korvane::Content {
 /// One wall of the city with its cover of plates, windows, machinery and pipes. Nothing is longer than the part that one shot
 /// breaks off. Places are measured from the wall's middle, to the side and up. The game leaves out what would cover an
 /// opening.
-/// whole. Places are told from the wall's middle, to the side and up. Where the wall has an opening, the game leaves out what
-/// lies over it.
 class CityWall {
 public:
     CityWall(CityDrawing& drawing, SeededStream& dice, const Bounds& mass, int detachGroup, Vec3 out);

@@ -9,7 +9,6 @@ inline constexpr int FramesPerSecond = 60; ///< of a visit, whatever the real cl
 
 /// Starts the game without window, sound card and picture, on its way to the scene named on the command line: the next frame
 /// loads it, and the one after builds its level. If the arguments are wrong, it prints why and starts nothing.
-/// loads it, and the one after builds its level. Where the words make no sense, it says so and starts nothing.
 std::optional<CommandLine> Visit(int count, const char* const* words);
 
 } // namespace Korvane::Content

@@ -4,8 +4,6 @@
 /// Parts shared by the spires of all fusion vaults. Each hangs by its mast from the roof and ends in a crown; four clamps carry
 /// all the rest. One chain of `AnchorClamp` cells runs through mast, crown, clamps and load down to the core. Outside the clamps
 /// the game keeps it whole, so that the core can't be freed without opening their locks. Places are in metres of the vault.
-/// the rest. Through mast, crown, clamps and what they carry runs one chain of `AnchorClamp` down to the core: the game keeps it
-/// whole outside the clamps, so that nobody gets at the core past their locks. Places are in metres of the vault.
 namespace Korvane::Content::HangingSpire {
 
 inline constexpr float M = 2; ///< cells in a metre

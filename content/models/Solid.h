@@ -9,7 +9,6 @@ namespace Korvane::Content {
 
 /// A shape that knows how far a point lies outside it (negative: inside). Models are built from these. Places are in cells
 /// from the model's middle; front is +z, up is +y.
-/// from the model's middle; front is +z, up +y.
 struct Solid {
     std::function<float(Vec3)> distance; ///< exact near the surface, roughly right elsewhere
     Bounds reach;                        ///< nothing of the shape lies outside
@@ -25,7 +24,6 @@ Solid Horn(std::vector<Vec3> path, float fromRadius, float toRadius);
 Solid Octagon(Vec3 foot, float radius, float height);
 /// The outline of a model as seen from the right, from above or from the front, pulled through the whole model. Two or three of
 /// them overlapped make a hull. Corners in order around the figure, in (z, y), (x, z) and (x, y).
-/// overlapped make a hull. Corners in order around the figure, in (z, y), (x, z) and (x, y).
 Solid SideView(std::vector<Vec2> corners);
 Solid TopView(std::vector<Vec2> corners);
 Solid FrontView(std::vector<Vec2> corners);

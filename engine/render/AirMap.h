@@ -62,7 +62,7 @@ public:
     std::span<const int> Altered() const { return altered; }
     /// Raised when blocks have got other numbers.
     uint32_t Layout() const { return layout; }
-    /// Raised when anything at all is another than before.
+    /// Raised with any change.
     uint32_t Version() const { return version; }
 
     Int3 Blocks() const { return size; }

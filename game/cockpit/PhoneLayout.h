@@ -11,7 +11,7 @@ namespace Korvane::Gameplay::PhoneLayout {
 inline constexpr float Lines = 360, Growth = 1.55f;
 inline constexpr float PanelTop = 100, PanelMargin = 14; ///< from the top, and from the side
 
-/// Pixels a unit.
+/// Pixels per unit.
 inline float Scale(Vec2 screen) { return std::min(screen.x / 1600, screen.y / 900); }
 
 /// Pixels that a long screen keeps free on both sides, where its corners are round and a camera may sit.

@@ -6,7 +6,7 @@
 #include <vector>
 
 /// How values travel between machines: little-endian, without padding. Anything read may come from a stranger: NaN and infinity
-/// end the message. none end the message.
+/// end the message.
 ///
 /// A message lists its fields once, in the order in which they travel. Writing and reading both go through that list:
 ///
