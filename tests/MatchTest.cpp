@@ -517,8 +517,6 @@ TEST_F(Match, TwoSpeakersAtOnceAreHeardInAFightAndNotByThemselves)
 TEST(MatchScreens, APilotNamesHimselfAndOpensARoom)
 {
     constexpr float Unit = 320.0f / 1600; // of the menu's sheet
-    if (!Transport::Listen(NetSession::DefaultPort))
-        GTEST_SKIP() << "somebody hosts a match on this machine";
     Play play(true);
     NetGame::Boot();
     NetGame& game = *NetGame::Instance();
