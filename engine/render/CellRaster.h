@@ -104,8 +104,6 @@ private:
     void Sort(Batch& batch);
     bool Place(uint32_t body, const CellVertex* corners, bool isSpecial, Face& face) const;
     void Fill(int number);
-    void ReadAll(const Tile& tile, Int2 corner, std::vector<uint64_t>& found);
-    void ReadWide(const Tile& tile, Int2 corner, std::vector<uint64_t>& found);
     void Read(const Tile& tile, Int2 corner, std::vector<uint64_t>& found);
     void Cover(const Tile& tile, Int2 corner); ///< tells `edges` which pixels show meshes instead
     Looks LooksOf(uint32_t face) const;

@@ -83,6 +83,7 @@ struct ViewDescription {
     Color background{0, 0, 0, 1};
     BatchRange opaque, sky, transparent, soft, shafts, additive, overlay;
     PictureTiles softTiles; ///< parts of the picture that soft things and shafts of light may cover
+    PictureTiles overTiles; ///< parts where beams, sparks, smoke and whatever else isn't solid may lie over the surfaces
 
     /// Sets the place, the directions, all matrices and the planes.
     void Aim(Vec3 from, Quat turn, const Mat4& by);

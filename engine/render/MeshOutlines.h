@@ -43,7 +43,6 @@ private:
 
     void Place(const MeshShape& shape, uint32_t number, const ViewDescription& eye, Part& part);
     void DrawAll(std::span<const uint32_t> found, Samples& on) const;
-    void DrawWide(std::span<const uint32_t> found, Samples& on) const;
 
     Int2 picture{0};
     float endless = 0, near = 0;

@@ -3,8 +3,6 @@
 // place is its glow.
 uniform sampler2D Source, Wide;
 
-#ifdef GATHER // a mean of a square of so many places a side, each of them the mean of four texels
-
 vec3 Light(vec2 at)
 {
     vec3 light = texture(Source, at).rgb;
@@ -16,6 +14,21 @@ vec3 Light(vec2 at)
 #endif
     return light;
 }
+
+#if defined(HALF) // a mean of the texels whose middles lie in this pixel: a narrow lamp fills but one of them
+
+vec4 Fragment()
+{
+    vec2 size = vec2(textureSize(Source, 0)), middle = Uv.xy * size, reach = 0.5 * middle / gl_FragCoord.xy;
+    ivec2 first = ivec2(middle - reach + 0.5), end = ivec2(middle + reach + 0.5);
+    vec3 sum = vec3(0.0);
+    for (int y = first.y; y < end.y; ++y)
+        for (int x = first.x; x < end.x; ++x)
+            sum += Light((vec2(x, y) + 0.5) / size);
+    return vec4(sum / (4.0 * reach.x * reach.y), 1.0);
+}
+
+#elif defined(GATHER) // a mean of a square of so many places a side, each of them the mean of four texels
 
 vec4 Fragment()
 {
