@@ -1,5 +1,6 @@
 #include "game/fortress/FacilitySite.h"
 
+#include "engine/physics/Queries.h"
 #include "engine/render/Camera.h"
 #include "game/campaign/CampaignSpawnPoint.h"
 #include "game/campaign/ExitPortal.h"
@@ -8,6 +9,7 @@
 #include "game/campaign/PedestalContainmentLock.h"
 #include "game/campaign/SectorGate.h"
 #include "game/campaign/WeaponPickup.h"
+#include "game/common/KorvaneLayers.h"
 #include "game/common/MatchInfo.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/facility/DoorPlacement.h"
@@ -109,12 +111,13 @@ void FacilitySite::AddCpuSpawners()
     using enum UlmecTier;
     const FacilityBox& box = layout.rooms[chamber.room].box;
     const Site hall = In(chamber.room);
-    constexpr float Out = 1.7f, Drone = 0.7f; // metres to where they come out; of room that they need there
+    constexpr float Air = 2;                        // metres round a drone that comes out
+    constexpr std::array Places{0, 6, -6, 12, -12}; // metres along the wall, away from stairs and balconies
     for (const float side : {-1.0f, 1.0f}) {
-        Vec3 place{box.Center().x + 20.6f * side, box.min.y + 10, box.min.z + 22};
-        if (Voxels::VoxelWorld::IsSolidStructureAt(place + Left * (side * Out), Drone)) // a stair passes there
-            place.z += 6;
-        hall.AddSpawner(place, Turned(-90 * side), {Stalker, Sentinel});
+        const auto at = [&](int along) { return Vec3{box.Center().x + 20.6f * side, box.min.y + 10, box.min.z + 22 + along}; };
+        const auto free = std::ranges::find_if(
+            Places, [&](int along) { return !Physics::Overlaps(at(along) + Left * (side * Air), Air, KorvaneLayers::WallMask); });
+        hall.AddSpawner(at(free == Places.end() ? 0 : *free), Turned(-90 * side), {Stalker, Sentinel});
     }
 }
 

@@ -195,7 +195,7 @@ private:
         site.AddCrusher({-5, 6, from + 36}, {2, 6, from + 36}, 2.5f, 1.4f, {5.5f, 11, 3.2f});
         site.AddBeam({-6.2f, 6, from + 26}, Up, 44, 2.2f, 0.5f, Right);
         site.AddBeam({6.2f, 6, from + 46}, Up, 44, 2.4f, 2.1f, Left);
-        site.AddSpawner({-6.2f, 6.5f, from + 38}, Turned(90), {Stalker, Sentinel});
+        site.AddSpawner({-6.2f, 6.5f, from + 40}, Turned(90), {Stalker, Sentinel});
         site.AddEnemy(Stalker, {0, 6.5f, from + 28});
         site.AddEnemy(tier > 5 ? Archon : Sentinel, {0, 5.5f, last + 8});
         site.AddEnemy(Stalker, {14, 5, from + 29});
