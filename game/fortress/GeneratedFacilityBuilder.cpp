@@ -72,8 +72,8 @@ private:
         const int toughness = planet < 1 ? 0 : std::min(sector + planet - 1, 3);
         FacilityFurnisher furnisher(site, plan, toughness, dice);
         furnisher.PlaceLocks();
-        site.FurnishLater();
         furnisher.FurnishRooms();
+        site.FurnishLater();
         if (!FacilitySite::IsCpuDefeated())
             furnisher.GuardCpu();
     }
