@@ -118,8 +118,8 @@ void SandboxBootstrap::ActInCampaign(const Keys& keys, bool overlay, bool lost)
         return run.RespawnAtCheckpoint();
     if (keys.f5) {
         run.ClearSceneCombatState(SceneName());
-        if (layout == Layout::CampaignFacility && run.Generated())
-            run.ForgetLevelKeys();
+        if (layout == Layout::CampaignFacility)
+            run.ForgetLevelKeys(); // the new one has keys and a core of its own
     }
     Restart(NewLevelSeed(), true);
 }
