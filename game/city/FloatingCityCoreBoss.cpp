@@ -18,6 +18,7 @@ FloatingCityCoreBoss::FloatingCityCoreBoss()
           .firstSummon = 6,
           .maxEscortsAlive = 2,
           .maxEscortsTotal = 100,
+          .replacesAtOnce = true,
           .escortReach = 7,
           .wide = {3, 5, 0.13f, {1.1f, 1.6f}, 4.4f, 0.55f, 28},
           .narrow = {1, 3, 0.18f, {0.85f, 1.25f}, 1.6f, 0.85f, 38},
