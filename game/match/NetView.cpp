@@ -44,8 +44,7 @@ void NetView::Close()
         return;
     instance->Edit(Field::None);
     instance->Pause();
-    const auto* match = NetGame::Instance();
-    if (match && match->InMatch && !NetAutoTest::IsWanted())
+    if (!NetAutoTest::IsWanted())
         Input::LockCursor(true);
 }
 
