@@ -60,6 +60,9 @@ VoxelWorld* BuildBranchWorld(SceneObject& root, const Branch& b, Vec3 seedOffset
 Vec3 Inward(Vec3 p) { return p.x * p.x + p.z * p.z < 0.01f ? Forward : Normalised({-p.x, 0, -p.z}); }
 Vec3 Aside(Vec3 way) { return {way.z, 0, -way.x}; }
 
+/// The place itself, or one beside the rubble that closes the way there.
+Vec3 OutOfRubble(Vec3 at) { return VoxelWorld::EnsureOpenAir(at, 0.2f, 4); }
+
 class Branches {
 public:
     Branches(SceneObject& root, Report& R, bool campaignMode)
@@ -182,7 +185,7 @@ private:
 
     void HangLamp(SceneObject& content, const VaultBranches::LightSpec& spec, VoxelWorld* world)
     {
-        PointLight& lamp = AddLight(content, R, "Branch Light", spec.pos, spec.color,
+        PointLight& lamp = AddLight(content, R, "Branch Light", OutOfRubble(spec.pos), spec.color,
                                     spec.intensity * BranchPower() * (spec.flash ? AlarmPower : 1), spec.range);
         if (spec.flash)
             lamp.Object().Add<WarningFlasher>().Set(spec.color, spec.phase);
@@ -204,7 +207,8 @@ private:
         constexpr Color ToHive{0.25f, 0.9f, 1, 1};
         for (int i = 0; i < static_cast<int>(b.trailCubes.size()); ++i) {
             const bool atMouth = i < 2;
-            Sandbox::TrailBeacon::Create(atMouth && !IsFacility(b) ? root : content, b.trailCubes[i], i, false,
+            const Vec3 at = b.trailCubes[i];
+            Sandbox::TrailBeacon::Create(atMouth && !IsFacility(b) ? root : content, atMouth ? at : OutOfRubble(at), i, false,
                                          atMouth && LeadsToHive(b) ? ToHive : Sandbox::TrailBeacon::Amber);
         }
     }
