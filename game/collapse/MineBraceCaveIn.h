@@ -17,6 +17,8 @@ public:
 
     /// `ySpan` is the tunnel's height in radii.
     static MineBraceCaveIn& Create(SceneObject& parent, Vec3 center, Vec3 dir, float radius, float ySpan);
+    /// For a level that is built anew, once its old holes are cut: a roof that came down before lies there at once.
+    void LieAsBefore();
 
     bool IsTriggered() const { return triggered; }
     bool HasSettled() const { return debrisSettled; }
@@ -27,9 +29,11 @@ protected:
     void Update() override;
 
 private:
+    bool HoldsNoMore() const;
     void BuildBracingBeam();
     void SpawnCaveInDebris();
     void Fall();
+    void Settle();
     Voxels::VoxelWorld& Grid(const char* name, Int3 size, Vec3 corner);
 
     Ref<Voxels::VoxelWorld> beamWorld, debrisWorld;
