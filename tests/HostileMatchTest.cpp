@@ -5,6 +5,7 @@
 #include "game/flight/ShipFlightController.h"
 #include "game/match/RemotePilot.h"
 #include "game/match/VoiceChat.h"
+#include "game/sectors/SectorAlarmManager.h"
 #include "game/voxels/VoxelWorld.h"
 #include "game/weapons/BoltProjectile.h"
 #include "tests/MatchRoom.h"
@@ -63,6 +64,7 @@ void HostileMatch::Record()
         victim.Object().Get<Voxels::VoxelWorld>()->CarveCapsule(victim.Center(), victim.Center() + Up, 0.3f, {});
     }
     Gameplay::EnemyBolt::Fire(at, Forward, 40, 5, &victim.Object(), 0.5f);
+    Sandbox::SectorAlarmManager::RaiseAlarm(victim.Center(), at);
     other.Object().Get<Voxels::VoxelWorld>()->Shatter();
     game->HitPilot(*game->Find(static_cast<uint8_t>(guest.slot))->avatar, Gameplay::HitKind::Rail, 20, at);
     game->Voice->TestTone = true;
@@ -72,8 +74,8 @@ void HostileMatch::Record()
          {Pack(Hello{.version = NetSession::Version(), .name = "GUEST", .side = Side::Cyan}, Nobody),
           Pack(SetSide{Side::Gold}, 1), Pack(Built{0}, 1), Pack(Died{0}, 1), Pack(Departure{0, "../x", "a", 1}, 1),
           Pack(EnemyMade{static_cast<uint16_t>(game->Enemies().size()), Gameplay::UlmecTier::Stalker, at, NoTurn}, 0),
-          Pack(Scars{0, {{5, at, at, 3, 9}}}, 1), Pack(LevelFact{0, {SharedFacts::Kind::Core, 1, "a"}}, 1),
-          Pack(SharedLoot{"RAIL", 1}, 1),
+          Pack(SpawnerSign{at, Gameplay::UlmecSpawnerBeacon::Sign::Pop}, 0), Pack(Scars{0, {{5, at, at, 3, 9}}}, 1),
+          Pack(LevelFact{0, {SharedFacts::Kind::Core, 1, "a"}}, 1), Pack(SharedLoot{"RAIL", 1}, 1),
           Pack(SectorWarp{.level = 1, .scene = "CampaignHive", .planet = 7, .facts = {{SharedFacts::Kind::Door, 0, "a"}}}, 0)})
         recorded.push_back(said.Bytes());
     const auto isKnown = [this](int kind) {

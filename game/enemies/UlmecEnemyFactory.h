@@ -30,6 +30,7 @@ VoxelWorld* SpawnMiniBossJumpScare(SceneObject& root, Vec3 pos, Quat rot, bool e
 
 // What comes in during play is neither remembered nor left out.
 VoxelWorld* BuildJuggernaut(SceneObject& root, Vec3 center, Quat rot);
+bool Reinforces(); ///< whether anything may come later: in a match, its host alone decides on that
 /// Somewhere between two distances from a point, with a free way to it, rather toward `bias`; flies at the pilot at once.
 /// None where there is no room. `ignoreSpawner` and all below it stand in nobody's way.
 VoxelDroneAI* SpawnReinforcement(SceneObject* parent, UlmecTier tier, Vec3 origin, Vec3 bias, float minDist, float maxDist,

@@ -196,13 +196,18 @@ void UlmecSpawnerBeacon::Update()
         return;
     const Vec3 pilot = prey->Pose().Position();
     bool alarmed = false;
-    if (!IsReady(pilot, alarmed))
+    const bool isReady = IsReady(pilot, alarmed);
+    if (!UlmecEnemyFactory::Reinforces()) // only the host of a match decides what comes out, and when
+        return;
+    if (!isReady)
         tellEnds = -1;
-    else if (!Telling())
-        tellEnds = Time::Now() + TellSeconds;
+    else if (tellEnds < 0)
+        Signal(Sign::Warning);
     else if (Time::Now() >= tellEnds)
         Spawn(pilot, alarmed);
 }
+
+bool UlmecSpawnerBeacon::Telling() const { return Time::Now() < tellEnds; }
 
 int UlmecSpawnerBeacon::CountGlow() const { return static_cast<int>(world->CountType(VoxelType::SpawnerRed)); }
 
@@ -241,13 +246,22 @@ void UlmecSpawnerBeacon::Spawn(Vec3 pilot, bool alarmed)
     auto* drone = UlmecEnemyFactory::SpawnReinforcement(Object().Parent(), tier, Face(), OutDir(), Nearest, Farthest, &Object());
     if (!drone)
         return;
-    Pop();
+    Signal(Sign::Pop);
     if (alarmed) {
         drone->MarkAlarmRaised();
         drone->Alert(pilot, false);
     }
     drone->persistenceId = NameOf(persistenceId, spawned++);
     alive.push_back(drone);
+}
+
+void UlmecSpawnerBeacon::Signal(Sign sign)
+{
+    if (sign == Sign::Warning)
+        tellEnds = Time::Now() + TellSeconds;
+    else
+        Pop();
+    Signalled(*this, sign);
 }
 
 void UlmecSpawnerBeacon::Pop()

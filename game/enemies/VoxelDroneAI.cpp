@@ -332,7 +332,7 @@ int VoxelDroneAI::CallForHelp(Vec3 threat)
 void VoxelDroneAI::OnSectorAlarm(Vec3 threat)
 {
     alarmRaised = true;
-    if (!HoldsFast(threat))
+    if (!puppet && !HoldsFast(threat))
         Alert(threat, false);
 }
 

@@ -29,6 +29,8 @@ enum class Msg : uint8_t {
     Departure,
     EnemyMade,
     Scars,
+    SectorAlarm,
+    SpawnerSign,
     Count
 };
 enum class Side : uint8_t { Solo, Cyan, Gold, Neutral };

@@ -1,4 +1,5 @@
 #pragma once
+#include "game/enemies/UlmecSpawnerBeacon.h"
 #include "game/enemies/UlmecTier.h"
 #include "game/enemies/VoxelDroneAI.h"
 #include "game/match/NetRules.h"
@@ -164,6 +165,21 @@ struct EnemyDead {
     static constexpr auto Kind = Msg::EnemyDead;
     uint16_t enemy = NoEnemy;
     void Fields(auto& wire) { wire(enemy); }
+};
+
+/// Enemies raised the alarm at that place, and the sectors around it turn red.
+struct SectorAlarm {
+    static constexpr auto Kind = Msg::SectorAlarm;
+    Vec3 at{0};
+    void Fields(auto& wire) { wire(at); }
+};
+
+/// A spawner warns, or something comes out of it.
+struct SpawnerSign {
+    static constexpr auto Kind = Msg::SpawnerSign;
+    Vec3 face{0};
+    Gameplay::UlmecSpawnerBeacon::Sign sign{};
+    void Fields(auto& wire) { wire(face, Byte{sign, Gameplay::UlmecSpawnerBeacon::Sign::Pop}); }
 };
 
 // ---- What is shot away --------------------------------------------------------------------------------------------------------

@@ -262,10 +262,10 @@ void NetAutoTest::LogFrameProfile()
 
 void NetAutoTest::Summary()
 {
-    static constexpr const char* Names[]{"Hello",      "Welcome",    "Refused",    "SetSide",   "Roster", "Launch",
-                                         "Built",      "Notice",     "PilotState", "Fire",      "Carve",  "Damage",
-                                         "Died",       "EnemyState", "EnemyShot",  "EnemyDead", "Voice",  "SectorWarp",
-                                         "SharedLoot", "Fact",       "Departure",  "EnemyMade", "Scars"};
+    static constexpr const char* Names[]{
+        "Hello",      "Welcome", "Refused",   "SetSide",   "Roster",     "Launch",      "Built",      "Notice", "PilotState",
+        "Fire",       "Carve",   "Damage",    "Died",      "EnemyState", "EnemyShot",   "EnemyDead",  "Voice",  "SectorWarp",
+        "SharedLoot", "Fact",    "Departure", "EnemyMade", "Scars",      "SectorAlarm", "SpawnerSign"};
     static_assert(std::size(Names) == static_cast<size_t>(Msg::Count));
     for (const Pilot& pilot : game->Pilots)
         Say("score {} kills={} deaths={}", pilot.name, pilot.kills, pilot.deaths);

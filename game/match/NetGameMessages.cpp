@@ -109,6 +109,8 @@ void NetGame::Dispatch(Msg kind, uint8_t from, uint64_t sender, NetReader& messa
                 enemies.HearMade(message.Get<EnemyMade>());
             return;
         case Msg::EnemyShot: return enemies.HearShot(message.Get<EnemyShot>());
+        case Msg::SectorAlarm: return enemies.HearAlarm(message.Get<SectorAlarm>());
+        case Msg::SpawnerSign: return enemies.HearSign(message.Get<SpawnerSign>());
         case Msg::SectorWarp: return OnSectorWarp(message.Get<SectorWarp>());
         default: break;
         }

@@ -45,6 +45,8 @@ public:
 
     // ---- What others say ----------------------------------------------------------------------------------------------------
     void HearMade(const EnemyMade& made);
+    void HearSign(const SpawnerSign& heard) const;
+    void HearAlarm(const SectorAlarm& alarm) const;
     void HearShot(const EnemyShot& shot) const;
     void HearState(const EnemyState& heard);
     bool HearDead(uint16_t number); ///< false: it was known

@@ -84,6 +84,14 @@ bool SectorAlarmManager::IsSectorAlerted(const SectorManager::Sector* sector)
 
 bool SectorAlarmManager::AnyAlerted() { return instance && !instance->zones.empty(); }
 
+std::vector<Vec3> SectorAlarmManager::Standing()
+{
+    std::vector<Vec3> places;
+    if (instance)
+        std::ranges::transform(instance->zones, std::back_inserter(places), &AlertZoneEntry::origin);
+    return places;
+}
+
 // ---- Raising --------------------------------------------------------------------------------------------------------
 
 bool SectorAlarmManager::TriggerAlarm(Vec3 originPos, Vec3 threatPos)
@@ -93,7 +101,7 @@ bool SectorAlarmManager::TriggerAlarm(Vec3 originPos, Vec3 threatPos)
     const bool hasSectors = manager && manager->SectorCount() > 0;
     if (!hasSectors || !RaiseSectors(*manager, originPos))
         if (!IsPositionAlerted(originPos))
-            AddZone(nullptr, Bounds::Around(originPos, hasSectors ? BoxFarFromSectors : BoxWithoutSectors));
+            AddZone(nullptr, Bounds::Around(originPos, hasSectors ? BoxFarFromSectors : BoxWithoutSectors), originPos);
     if (zones.size() == before)
         return false;
 
@@ -109,6 +117,7 @@ bool SectorAlarmManager::TriggerAlarm(Vec3 originPos, Vec3 threatPos)
     UploadShaderZones();
     KorvaneAudio::Play2D(SoundId::EnemyAlert);
     WarnDrones(threatPos);
+    Raised(originPos);
     return true;
 }
 
@@ -128,7 +137,7 @@ bool SectorAlarmManager::RaiseSectors(SectorManager& manager, Vec3 originPos)
     for (const auto& sector : manager.Sectors()) {
         if ((sector.get() != origin && !near.Touches(sector->bounds)) || IsSectorAlerted(sector.get()))
             continue;
-        AlertZoneEntry* zone = AddZone(sector.get(), sector->bounds.Grown(ZoneMargin));
+        AlertZoneEntry* zone = AddZone(sector.get(), sector->bounds.Grown(ZoneMargin), originPos);
         if (zone && sector->contentRoot)
             for (Light* light : sector->contentRoot->AllInChildren<Light>(true))
                 TrackLight(*zone, *light);
@@ -136,11 +145,12 @@ bool SectorAlarmManager::RaiseSectors(SectorManager& manager, Vec3 originPos)
     return true;
 }
 
-SectorAlarmManager::AlertZoneEntry* SectorAlarmManager::AddZone(const SectorManager::Sector* sector, const Bounds& bounds)
+SectorAlarmManager::AlertZoneEntry* SectorAlarmManager::AddZone(const SectorManager::Sector* sector, const Bounds& bounds,
+                                                                Vec3 originPos)
 {
     if (zones.size() >= MaxZones)
         return nullptr;
-    return &zones.emplace_back(AlertZoneEntry{sector, bounds, Time::Now(), {}});
+    return &zones.emplace_back(AlertZoneEntry{sector, bounds, originPos, Time::Now(), {}});
 }
 
 void SectorAlarmManager::TrackLight(AlertZoneEntry& entry, Light& light)

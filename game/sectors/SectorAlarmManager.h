@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Component.h"
+#include "engine/core/Event.h"
 #include "engine/core/Math.h"
 #include "game/common/Korvane.h"
 #include "game/sectors/SectorManager.h"
@@ -19,6 +20,9 @@ public:
     static constexpr float LeastAlertSeconds = 3;
     static constexpr Color AlarmRed{1, 0.1f, 0.08f, 1};
 
+    inline static Event<Vec3> Raised;    ///< an alarm at that place made a new zone
+    static std::vector<Vec3> Standing(); ///< where the alarms were raised that still hold, a place for each zone
+
     /// True when it made a new zone.
     static bool RaiseAlarm(Vec3 originPos, Vec3 threatPos);
     static bool IsPositionAlerted(Vec3 pos);
@@ -35,13 +39,14 @@ private:
     struct AlertZoneEntry {
         const SectorManager::Sector* sector = nullptr; ///< none for a box made without sectors
         Bounds bounds;
+        Vec3 origin{0}; ///< of the alarm
         float raisedAt = 0;
         std::vector<Ref<Light>> lights;
     };
 
     bool TriggerAlarm(Vec3 originPos, Vec3 threatPos);
     bool RaiseSectors(SectorManager& manager, Vec3 originPos);
-    AlertZoneEntry* AddZone(const SectorManager::Sector* sector, const Bounds& bounds);
+    AlertZoneEntry* AddZone(const SectorManager::Sector* sector, const Bounds& bounds, Vec3 originPos);
     void TrackLight(AlertZoneEntry& entry, Light& light);
     void WarnDrones(Vec3 threatPos) const;
     void Pulse();
