@@ -23,7 +23,7 @@ public:
     void Add(uint32_t serial, Component& component) { entries.push_back({serial, &component}); }
     void Remove(uint32_t serial, const Component& component);
     void RemoveAt(size_t index);
-    /// Only while nothing iterates over the list.
+    /// May be called only while nothing iterates over the list.
     void Tidy();
 
     size_t Size() const { return entries.size(); }

@@ -12,7 +12,7 @@ constexpr float Skin = 0.001f;
 
 } // namespace
 
-/// What queries and other bodies meet of a `BallBody`.
+/// The ball of a `BallBody`, as queries and other bodies meet it.
 class BallCollider final : public SphereCollider {
 public:
     Ref<BallBody> owner;

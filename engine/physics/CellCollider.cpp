@@ -142,7 +142,7 @@ void CellCollider::Hold(const BallFlight& piece, std::vector<BallContact>& conta
 
 namespace {
 
-/// Of the places of the set bits in a byte.
+/// The sum of the places of all set bits in a byte, and the sum of their squares.
 struct BitSums {
     uint8_t sum = 0, squares = 0;
 };

@@ -35,7 +35,7 @@ public:
     };
     void Disturb(const Bounds& box, int layer) { disturbed.push_back({box, layer, ++disturbances}); }
     int64_t Disturbances() const { return disturbances; } ///< ever, to tell what came after a moment
-    /// Those since the last call; they stay readable until the next one.
+    /// The disturbances since the last call; they stay readable until the next one.
     const std::vector<Disturbance>& TakeDisturbed()
     {
         Renew();

@@ -166,7 +166,7 @@ void MovingBody::NoticeHand() const
         BeginMotion();
     if (glm::distance(found.position, shown.position) > 0.001f || Angle(found.rotation, shown.rotation) > 0)
         asleep = false, quiet = 0; // less than that is rounding, under a new parent for one
-    // What was left as shown stays where the physics have it: turning the object must not hold it back.
+    // The game may set the place or the turn alone. The other one is then older than the body's own, and must not hold it back.
     if (found.position != shown.position)
         now.position = found.position;
     if (found.rotation != shown.rotation)

@@ -27,7 +27,7 @@ struct CellPicture {
         std::array<uint8_t, MostSpots> maps{};   ///< the map of each of these spots
         bool operator==(const Lamps&) const = default;
 
-        /// With the map of its shadows, or −1. The weakest may find no room.
+        /// `map` is that of its shadows, or −1. The weakest spots may find no room.
         void AddSpot(uint16_t spot, int map)
         {
             if (spotCount == MostSpots)

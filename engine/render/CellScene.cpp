@@ -92,7 +92,7 @@ void CellScene::LookAround(const FrameDescription& frame, const CellPicture& pic
     });
 }
 
-/// By the view that shows most of it, so that it doesn't change to and fro between them.
+/// Measures each small grid in the view that shows it largest, or its shape would change back and forth between the views.
 void CellScene::MeasureSmall(const FrameDescription& frame)
 {
     for (CellRenderer* grid : grids) {

@@ -250,7 +250,7 @@ void CoarseShape::Add(CellChunk::Kind kind, int direction, int layer, Int2 from,
     cell[SecondAxis(direction)] += from.y;
     faces[kind].push_back(CellQuad::Make(direction, cell, to.x - from.x, to.y - from.y, static_cast<uint32_t>(made->skin.size()),
                                          kind == CellChunk::Plain, wear));
-    // What no finer face shows looks like what is next to it. So do grooves in floors, into which one doesn't look from afar.
+    // Cells that no finer face shows look like a neighbour. So do grooves in floors, into which nobody looks from afar.
     const auto isKnown = [&](int row, int column) {
         return looks[row][column].number && (direction / 2 != 1 || fresh[row] >> column & 1);
     };

@@ -93,7 +93,7 @@ bool FarShape::FindSolid()
                 row ^= row << by;
             all |= row;
         }
-    // What is open at its edge, as a room in rock, would come out inside out.
+    // A body that is open at its edge, as a room in rock is, would come out inside out.
     for (uint32_t i = fine.starts[CellChunk::Plain][1]; i < fine.starts[CellChunk::Plain][2]; i += 4)
         if (const CellVertex& into = fine.vertices[i]; !(cells[into.z][into.y] >> into.x & 1))
             return false;
@@ -222,7 +222,7 @@ void FarShape::AddLayer(int direction, int layer)
         }
 }
 
-/// What glows stays where it is.
+/// Copies glowing faces as they are.
 void FarShape::AddLights(int kind, int direction)
 {
     for (uint32_t i = fine.starts[kind][direction]; i < fine.starts[kind][direction + 1]; i += 4) {

@@ -4,7 +4,7 @@
 
 namespace Engine {
 
-/// What a mesh or texture knows of its copy on OpenGL's side: the number it goes by there, and which contents it has.
+/// Names the copy of a mesh or texture on OpenGL's side: by the number that it has there, and by the contents that it shows.
 /// When the original goes, the copy is let go with the next frame.
 class GpuTwin {
 public:

@@ -63,7 +63,7 @@ public:
     std::vector<Rehearsal::Sample> made;
 
 private:
-    /// With all that this frame asks of the shader.
+    /// Names a shader together with all that this frame asks of it.
     std::string Name(const ShaderFile* shader) const
     {
         if (!shader)

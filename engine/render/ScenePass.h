@@ -38,7 +38,7 @@ public:
     /// blending. All that may stay as the pass leaves it. Without a graphics card (`FrameDescription::onProcessor`) nothing else
     /// of the view is drawn yet, and the pass also sees to what lies behind the cells and to the depth of all pixels.
     virtual void Draw(const FrameDescription& frame, int view) = 0;
-    /// What only later pictures read. Software OpenGL halts before it reads what was just drawn; here it halts anyway.
+    /// Work for later pictures alone. Software OpenGL halts before it reads what was just drawn; here it halts anyway.
     virtual void PrepareNext(const FrameDescription& frame) {}
     virtual void Close() = 0;
 };

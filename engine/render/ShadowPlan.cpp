@@ -39,7 +39,7 @@ Mat4 SunProjection(float reach)
     return m;
 }
 
-/// Its number: shadows come before what the cameras see.
+/// Adds a view of shadows before all those of cameras, and returns its number.
 int Add(const ViewDescription& view, FrameDescription& frame)
 {
     const auto place = std::ranges::find(frame.views, false, &ViewDescription::castersOnly) - frame.views.begin();
@@ -350,7 +350,7 @@ void ShadowPlan::Touch(Map& map, const Change& change) const
         return;
     if (change.standing)
         Forget(map, area);
-    // What falls away from its lamp would lie in the shadow that it threw before.
+    // A body that falls away from the lamp would lie in its own older shadow.
     const Vec3 away = Normalised(place.Centre() - map.view.position);
     area.isUrgent = std::max(glm::dot(change.byMin, away), glm::dot(change.byMax, away)) > map.offset * 0.5f;
     if (!change.standing) {

@@ -5,7 +5,7 @@
 
 namespace Korvane::Audio {
 
-/// What the sound of the craft's engines follows. The flight controller on the same object answers.
+/// The load that the sound of the craft's engines follows. The flight controller on the same object answers.
 class EngineLoad {
 public:
     virtual bool ControlsEnabled() const = 0;

@@ -48,7 +48,7 @@ public:
 private:
     Vec3 PointAt(int i) const { return L.ring[Modulo(i, RingPoints)]; }
 
-    /// Of that panel's world. One without a burrow gets a piece of ring alone.
+    /// The branch whose world lies behind that panel. A panel without a burrow gets one that holds a piece of the ring alone.
     Branch& Owner(int panel)
     {
         if (owners[panel] < 0) {

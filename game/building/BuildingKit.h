@@ -6,7 +6,7 @@ namespace Engine {
 class PointLight;
 }
 
-/// What every builder of levels needs. A body or a terrain is made empty; set its looks, then `Fill` it: from there on it can
+/// Tools for every builder of levels. A body or a terrain is made empty; set its looks, then `Fill` it: from there on it can
 /// be seen, hit and flown against.
 ///
 ///     VoxelWorld& rock = NewTerrain(root, "Rock", corner, size);

@@ -15,7 +15,7 @@ namespace Korvane::Monuments {
 /// Milliseconds of real time that a step of building took.
 inline int64_t MsSince(double began) { return static_cast<int64_t>(1000 * (Time::Real() - began)); }
 
-/// What one world of a monument took to build.
+/// The cost of building one world of a monument.
 struct WorldStat {
     std::string name;
     float voxelSize = 0;
@@ -28,7 +28,7 @@ struct WorldStat {
     static WorldStat Of(const Voxels::VoxelWorld& world, std::string name, int64_t ms, bool aligned, bool countFaces);
 };
 
-/// What all worlds of a level took.
+/// The cost of all worlds of a level.
 struct WorldStats {
     std::vector<WorldStat> worlds;
 

@@ -22,7 +22,7 @@ public:
     void Survey(const Bounds& part);
     /// Surveys one place near there again, another with each call. Returns true if something has changed.
     bool LookAgain(Vec3 near);
-    /// What stands there can be shot away.
+    /// Everything that stands there can be shot away.
     void MarkBarrier(Vec3 middle, float radius) { Mark(middle, radius, IsBarrier); }
     /// A craft fits through there, though perhaps between the places. Counts from the next look on.
     void MarkBreach(Vec3 middle, float radius) { Mark(middle, radius, IsBreach); }

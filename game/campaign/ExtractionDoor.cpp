@@ -91,7 +91,7 @@ void ExtractionDoor::Update()
         Slide();
 }
 
-/// As long as the pilot can see it, it says what it is.
+/// Shows the door's marker as long as the pilot can see it.
 void ExtractionDoor::LookForPilot()
 {
     constexpr float LookSeconds = 0.2f;

@@ -9,7 +9,7 @@ class Light;
 
 namespace Korvane::Gameplay {
 
-/// What floats in a level until the pilot comes near: it bobs, flies to the craft and is taken on contact.
+/// A thing that floats in a level until the pilot comes near: it bobs, flies to the craft and is taken on contact.
 class FloatingPickup : public Component {
 protected:
     /// How it is drawn to the craft: at its slowest where the pull begins.

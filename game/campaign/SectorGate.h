@@ -34,7 +34,7 @@ struct Gateway {
     std::function<bool()> unlockCondition; ///< instead of the shards
     bool isReturnGate = false;             ///< back to where the pilot came from: shut until they have moved away
     float arrivalGrace = 3.5f;             ///< seconds that a return gate stays shut
-    bool noReturn = false;                 ///< what lies in this level is lost
+    bool noReturn = false;                 ///< all that is left in this level is lost
     bool oneWay = false;                   ///< dead for the rest of the sector once flown
     std::string gateId;
     bool permanentlyDeactivated = false;

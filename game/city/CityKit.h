@@ -15,7 +15,7 @@ namespace Korvane::Monuments {
 struct FloatingCityBlueprint;
 }
 
-/// What the steps of the city's builder share: styles, masses from the blueprint, lamps, beacons and boxes of light.
+/// Everything that the steps of the city's builder share: styles, masses from the blueprint, lamps, beacons and boxes of light.
 namespace Korvane::Monuments::FloatingCityBuilder {
 
 /// A city while it is built. Steps add to it, and later ones build on what earlier ones left.

@@ -325,7 +325,7 @@ private:
             drawing.tris.insert(drawing.tris.end(), {first, first + i - 1, first + i});
     }
 
-    /// What of the shape lies above a height (`side` 1) or below it (−1).
+    /// Keeps the part of the shape above a height (`side` 1) or below it (−1).
     void Keep(float y, float side)
     {
         kept.clear();

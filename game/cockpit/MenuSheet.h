@@ -6,7 +6,7 @@
 
 namespace Korvane::Gameplay {
 
-/// What menus are drawn on: a sheet of 1600 × 900 units that lies over the middle of the window, as large as fits. Rectangles
+/// The sheet on which menus are drawn. Its 1600 × 900 units lie over the middle of the window, as large as fits. Rectangles
 /// are in its units, from the upper left corner, unless they say "screen". Draws only within `Component::Gui`.
 class MenuSheet {
 public:

@@ -36,7 +36,7 @@ void PlainShadow::Attach(VoxelWorld& body)
     workshop.DestroyNow();
 }
 
-/// It runs ahead: above, the body would lie in a shadow that lags behind.
+/// Runs ahead of the falling body. A shadow that lags behind would lie above the body and darken it.
 void PlainShadow::LateUpdate()
 {
     constexpr float Shudders = 0.5f, Step = 2; // metres

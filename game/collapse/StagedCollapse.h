@@ -19,8 +19,8 @@ class ReactorCore;
 /// A whole structure comes down because its core blew: it shudders, tears along wavy seams, and its sections fall one
 /// after another, break through what stands in their way and shatter on a growing heap. A last blast ends it.
 ///
-/// What takes long is done ahead, on another thread or a piece a frame; until all sections are ready, the structure itself
-/// stays in sight.
+/// Slow work is done ahead, on another thread or one piece per frame; until all sections are ready, the structure itself stays
+/// in sight.
 class StagedCollapse : public Component {
 public:
     static constexpr float Gravity = 4; ///< of the sections: more would be over before anybody looks

@@ -19,7 +19,7 @@ class VoxelWorld;
 
 namespace Korvane::Gameplay {
 
-/// What every collapse does with cells: lists them, cuts them into pieces, makes pieces of them and lets those fall.
+/// Steps of every collapse: it lists cells, cuts them into pieces, makes worlds of those and lets them fall.
 namespace Wreckage {
 
 using Cells = std::vector<Int3>;

@@ -7,7 +7,7 @@
 
 namespace Korvane {
 
-/// What the game was started with.
+/// The options with which the game was started.
 struct CommandLine {
     std::string scene; ///< empty: the first one
     Engine::Int2 size{1280, 720};

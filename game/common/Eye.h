@@ -3,7 +3,7 @@
 #include "engine/render/Camera.h"
 #include "game/common/Korvane.h"
 
-/// What the pilot looks through: the craft's camera, or a guest's that stands in for it, as a guided missile's does.
+/// The camera through which the pilot looks: the craft's, or a guest's that stands in for it, as a guided missile's does.
 namespace Korvane::Eye {
 
 inline Ref<Camera> guest;

@@ -2,8 +2,8 @@
 #include "engine/core/Hooks.h"
 #include "game/common/Korvane.h"
 
-/// What has the pilot's keys, mouse and pad right now. A screen that takes them says so here, and code that reads input asks
-/// here, so that it needn't know the screens.
+/// The screen that has the pilot's keys, mouse and pad right now. A screen that takes them says so here, and code that reads
+/// input asks here, so that it needn't know the screens.
 namespace Korvane::Focus {
 
 enum Taker : unsigned {

@@ -3,7 +3,7 @@
 
 namespace Korvane {
 
-/// What any room may ask about the level that is being played. Its name is `Scenes::Active()`.
+/// Facts about the level that is being played, for any room that asks. Its name is `Scenes::Active()`.
 struct LevelInfo {
     std::string_view name = "cave"; ///< what the pilot calls it
     bool isCampaign = false;

@@ -24,7 +24,7 @@ constexpr PadButton operator~(PadButton a) { return static_cast<PadButton>(~stat
 constexpr PadButton& operator|=(PadButton& a, PadButton b) { return a = a | b; }
 constexpr PadButton& operator&=(PadButton& a, PadButton b) { return a = a & b; }
 
-/// What the pilot does with the pad in one frame.
+/// The pad in one frame, as the pilot holds it.
 struct PadState {
     Vec2 move{0};          ///< left stick: x right, y forward
     Vec2 look{0};          ///< right stick: x right, y up

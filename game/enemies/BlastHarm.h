@@ -8,8 +8,8 @@ class SceneObject;
 
 namespace Korvane::Gameplay {
 
-/// What an explosion does to drones that it can see, past `source` itself: it kills within one radius, and bites into those
-/// within the other, which then search for the pilot.
+/// Hurts the drones that an explosion can see, past `source` itself: it kills within one radius, and bites into those within the
+/// other, which then search for the pilot.
 void HurtDrones(Vec3 point, const SceneObject* source, float killRadius, float damageRadius);
 
 } // namespace Korvane::Gameplay

@@ -18,8 +18,8 @@ namespace Korvane::Gameplay {
 class PlayerVitals;
 class VoxelDroneAI;
 
-/// What sits beside the brain of a boss and makes it more than a large drone. All have a bar on the cockpit display while
-/// the pilot is near; most change between two ways of firing and call escorts when they fight.
+/// Sits beside the brain of a boss and makes it more than a large drone. All bosses have a bar on the cockpit display while the
+/// pilot is near; most change between two ways of firing and call escorts when they fight.
 class UlmecBoss : public Component {
 public:
     /// What a beaten boss leaves, which the campaign lays out: the boss's name in the run's records (or the number and

@@ -10,7 +10,7 @@ namespace Korvane::Gameplay {
 /// The kinds of enemies, from the one that comes in swarms to the one that comes once.
 enum class UlmecTier { Scout, Stalker, Sentinel, Archon, FusionBoss, HiveMother, EyeCluster, Juggernaut };
 
-/// What tells one kind from another. The numbers stand in UlmecTier.cpp.
+/// Everything by which kinds of enemies differ. The numbers stand in UlmecTier.cpp.
 struct UlmecKind {
     const char *name, *label; ///< of its object, and on the scanner
     const char* stamp;        ///< resource of its body; empty: made in code

@@ -53,7 +53,7 @@ struct FacilityBox {
     Bounds Volume() const { return {min, max}; }
     bool IsShapedAs(std::initializer_list<BoxShape> shapes) const { return std::ranges::find(shapes, shape) != shapes.end(); }
     BoxStyle Style() const { return static_cast<BoxStyle>(style); }
-    /// What must be opened or shot to get through.
+    /// Whether it must be opened or shot to get through.
     bool IsBarrier() const { return kind == BoxKind::Bulkhead || kind == BoxKind::Grate || kind == BoxKind::Shortcut; }
     bool IsSpace() const
     {
@@ -62,7 +62,7 @@ struct FacilityBox {
     }
 };
 
-/// What hangs in a door frame. 1 to 3 are keycard doors: their colour, counted from 1.
+/// The door that hangs in a frame. 1 to 3 are keycard doors: their colour, counted from 1.
 namespace FrameTheme {
 inline constexpr int Plain = 0, Jammed = 4, Sliding = 5;
 }

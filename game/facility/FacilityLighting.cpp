@@ -122,7 +122,7 @@ private:
         const auto* sector = room < layout.rooms.size() ? layout.rooms[room].sector : nullptr;
         return sector && sector->contentRoot ? *sector->contentRoot : group;
     }
-    /// Those of a corridor do so with the last room that it leads to.
+    /// The lamps of a corridor sleep and wake with the last room to which it leads.
     SceneObject& CorridorContent(size_t corridor) const
     {
         constexpr float Gap = 0.5f;

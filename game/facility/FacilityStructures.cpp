@@ -193,7 +193,7 @@ bool FacilityStructures::AddWallDoorPocket(FacilityLayout& layout, const Facilit
         return false;
     const auto sign = static_cast<float>(SideSign(side));
     const float face = ToLattice(wall.coordinate);
-    /// From and to count outward from the wall.
+    /// `from` and `to` count outward from the wall.
     const auto box = [&](BoxKind kind, float from, float to, float aside, float below, float above) {
         FacilityBox made{.kind = kind, .axis = kind == BoxKind::Clear ? 0 : axis};
         made.min[axis] = std::min(face + sign * from, face + sign * to);

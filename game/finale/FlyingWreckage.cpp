@@ -112,8 +112,8 @@ void FlyingWreckage::Move(Piece& piece, float seconds, float floor, const Nearby
         Burn(piece);
 }
 
-/// What lies still need not be moved any more. In a heap that never quite rests, age decides; but what flies must come down
-/// first, and nothing in the air keeps its height for longer than `LevelFor`.
+/// Stops moving a piece that lies still. In a heap that never quite rests, age decides. But a piece that flies must come down
+/// first, and none in the air keeps its height for longer than `LevelFor`.
 void FlyingWreckage::Settle(Piece& piece, float seconds, float floor)
 {
     constexpr float From = 3.2f, CalmFor = 0.3f, AtLast = 6.5f, LevelFor = 0.8f; // seconds

@@ -46,7 +46,7 @@ public:
 
     /// Takes over a piece that is on its way. One chunk too many makes the oldest burn up.
     void Keep(Piece piece);
-    /// What moves in the room throws no shadow either until the wreckage rests.
+    /// Moving parts of the room throw no shadow either until the wreckage rests.
     void Outshine(Voxels::VoxelWorld& mover);
     int Count(Kind kind) const;
     /// `floor` is the height of the heap's foot; trails and other objects of its own go under `parent`.

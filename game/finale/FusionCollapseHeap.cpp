@@ -157,8 +157,8 @@ struct Loosened {
     Vec3 at{0}, velocity{0};
 };
 
-/// From a cell inside a wall to the last one before the open, that way. Pieces are torn out there: deeper ones would have no
-/// way out.
+/// Goes from a cell inside a wall along `way` to the last one before the open. Pieces are torn out there: deeper ones would have
+/// no way out.
 Int3 ToSurface(const VoxelWorld& source, Int3 cell, Vec3 way)
 {
     const Vec3 step = source.Pose().DirectionToLocal(way);

@@ -83,8 +83,8 @@ void FusionCoreSever::FreeCore()
     guarded = false;
 }
 
-/// What is left of a clamp once most of its link is gone can't carry all that steel. Else the last splinters, which nobody
-/// sees, would hold a core whose clamps all count as cut.
+/// A clamp that has lost most of its link can't carry all that steel and breaks. Otherwise the last splinters, which nobody sees,
+/// would hold a core whose clamps all count as cut.
 void FusionCoreSever::SnapWeakClamps()
 {
     std::vector<Vec3> weak;

@@ -64,7 +64,7 @@ protected:
     void Disabled() override;
 
 private:
-    /// What the pilot wants in one physics step.
+    /// The pilot's wishes for one physics step.
     struct Steering {
         Vec3 thrust{0}; ///< in the craft's axes
         Vec3 turn{0};   ///< pitch, yaw, roll: shares of the top rates

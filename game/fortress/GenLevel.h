@@ -6,7 +6,7 @@
 /// A generated facility as a graph of rooms and passages, planned before a single cell is carved.
 namespace Korvane::Facility {
 
-/// What a room is in the level for.
+/// The purpose of a room in the level.
 enum class GenRole : int {
     Entrance,
     Path,
@@ -43,7 +43,7 @@ struct GenLink {
 
 enum class LevelTheme : int { Foundry, Gardens, Lava };
 
-/// What gives a level its ground plan.
+/// The idea behind a level's ground plan.
 enum class LevelIdea : int {
     Loops,    ///< winds back along itself, with many ways across
     Wings,    ///< rooms to both sides of a spine

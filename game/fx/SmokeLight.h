@@ -6,7 +6,7 @@
 
 namespace Korvane::FX {
 
-/// What lights smoke: the few lamps that matter most to it, above all what burns right now.
+/// The light on smoke: from the few lamps that matter most to it, above all from fires that burn right now.
 namespace SmokeLight {
 
 inline constexpr int Most = 8; ///< lamps; the smoke shader has room for no more

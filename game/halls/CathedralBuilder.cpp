@@ -214,7 +214,7 @@ void CathedralChamber::AddShaft(Vec3 opening, float width, FX::GodRayVolume::Sha
     air.dust.emplace_back(Motes(shaft.Object(), opening + light.direction * (light.length / 2), light.direction, light.length));
 }
 
-/// What others built in here gets the hall's look, too.
+/// Pieces that other builders put in here get the hall's look, too.
 void CathedralChamber::GradeRoom()
 {
     constexpr Vec3 Below{0.75f, 4, 0.75f}, Above{0.75f, 3.5f, 0.75f};

@@ -35,7 +35,7 @@ Light& AddHeadlight(SceneObject& cockpit)
     return light;
 }
 
-/// What the player sees and hears through.
+/// Adds the camera and the ears of the player.
 void AddSenses(SceneObject& head, bool openSky)
 {
     auto& camera = head.Add<Camera>();

@@ -232,7 +232,7 @@ void SandboxBootstrap::WarpToFusionCore()
     CampaignRunState::EnterLevel("CampaignFusionCore");
 }
 
-/// From the hub itself, to that of the next planet.
+/// In the hub itself, leads to that of the next planet.
 void SandboxBootstrap::WarpToHub()
 {
     CampaignRunState& run = CampaignRunState::Ensure();

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/net/NetBytes.h"
 
-/// What pilots of a match tell each other. A message is its kind, its sender's slot, and what belongs to the kind. Clients talk
-/// to the host alone, which passes on what others must see.
+/// The messages between the pilots of a match. Each is its kind, its sender's slot, and the fields of that kind. Clients talk to
+/// the host alone, which passes on everything that others must see.
 namespace Korvane::Net {
 
 enum class Msg : uint8_t {

@@ -16,9 +16,9 @@ struct SectorMemory;
 
 namespace Korvane::Net {
 
-/// What pilots have done together. Each machine has a run and a level of its own, and shots don't hit quite the same on all. So
-/// everything that counts for the way on is sent as a fact: the first machine that sees one tells the others, and from then on it
-/// holds everywhere. No fact is taken back, so their order doesn't matter, nor do repetitions.
+/// The progress of pilots who fly together. Each machine has a run and a level of its own, and shots don't hit quite the same on
+/// all. So everything that counts for the way on is sent as a fact: the first machine that sees one tells the others, and from
+/// then on it holds everywhere. No fact is taken back, so their order doesn't matter, nor do repetitions.
 ///
 /// Facts are found by comparing the run and the level with what was told before. So keys, doors and bosses need not know of a
 /// match, and everything new in the run is told as well. A comparison takes three microseconds.

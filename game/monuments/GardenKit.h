@@ -2,7 +2,7 @@
 #include "game/building/MonumentKit.h"
 #include "game/monuments/MonumentGardenBuilder.h"
 
-/// What the garden's monuments are made of and share.
+/// Styles and shapes that the garden's monuments share.
 namespace Korvane::Monuments::MonumentGardenBuilder {
 
 namespace Styles {

@@ -17,12 +17,12 @@
 ///         void Fields(auto& wire) { wire(victim, Within{harm, 0, 250}, from); }
 ///     };
 ///
-/// Where what was read can still make no sense, `bool IsSane() const` tells.
+/// A message whose fields can contradict each other has a `bool IsSane() const`. If that says no, the message is refused.
 namespace Korvane::Net {
 
 // How a field travels where its type alone doesn't tell. What lies beyond a bound is sent and heard as the bound.
 
-/// As its type does.
+/// Travels as its type does.
 template <class T> struct Within {
     T& value;
     std::type_identity_t<T> least, most;

@@ -12,7 +12,7 @@ struct _xmpp_stanza_t;
 
 namespace Korvane::Net {
 
-/// As the list shows it.
+/// A room as the list shows it.
 struct OpenRoom {
     std::string id, host;
     int players = 0, maxPlayers = 0;

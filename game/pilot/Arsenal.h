@@ -6,7 +6,7 @@
 
 namespace Korvane::Weapons {
 
-/// What a pilot owns and has selected: plasma level, upgrades, guns and the stock of special missiles. Plain
+/// The weapons that a pilot owns and has selected: plasma level, upgrades, guns and the stock of special missiles. Plain
 /// concussion missiles are always there to select; the weapon counts them itself.
 class Arsenal {
 public:

@@ -2,7 +2,7 @@
 
 namespace Korvane::Gameplay {
 
-/// What hurts a pilot in a match, for the rules of damage.
+/// The weapons that hurt pilots in a match, for its rules of damage.
 enum class HitKind { Bolt, Missile, Blast, Mega, Rail, Cutter, Arc };
 
 } // namespace Korvane::Gameplay

@@ -4,7 +4,7 @@
 
 namespace Korvane::Facility {
 
-/// What furnishes a facility's rooms.
+/// The machines and furniture of a facility's rooms.
 enum class PropKind : int {
     EngineDrum,
     FuelTank,

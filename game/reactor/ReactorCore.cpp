@@ -14,7 +14,7 @@ namespace Korvane::Gameplay {
 
 void ReactorCore::Created() { MakeObjective(); }
 
-/// From the moment it is built, also in a sector that sleeps.
+/// Marks its cells as the objective from the moment it is built, even in a sector that sleeps.
 void ReactorCore::MakeObjective()
 {
     auto* world = Object().Get<Voxels::VoxelWorld>();

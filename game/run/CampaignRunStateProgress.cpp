@@ -76,7 +76,7 @@ bool CampaignRunState::LoadDestructionProgress()
     return true;
 }
 
-/// Those that lie about are known once their level is built.
+/// Begins with those that the run has. The others of a level are known once it is built.
 void CampaignRunState::CountShards()
 {
     ShardCount::Known = collectedIds;

@@ -38,7 +38,7 @@ uint32_t IdOf(const VoxelWorld& world)
     return id;
 }
 
-/// What stands, and stands there again the next time. Enemies and wreckage don't, and a core is whole or gone.
+/// Whether a world stands, and will stand there again the next time. Enemies and wreckage don't, and a core is whole or gone.
 bool KeepsScars(const VoxelWorld& world)
 {
     return world.IsInitialized() && world.Object().Layer() != KorvaneLayers::Enemy && !world.IsObjective &&
@@ -84,7 +84,7 @@ void Note(VoxelWorld& world, const Voxels::Carve& carve)
 /// Answers whether what the world lost may have held up something else.
 bool CutAgain(VoxelWorld& world, const Scar& scar)
 {
-    // What nothing holds any more is the same whether one looks after each hole or after the last.
+    // The same cells lose their hold, whether one looks after each hole or only after the last.
     const Connectivity rule = world.Connectivity();
     const bool later = rule == Connectivity::Ground || rule == Connectivity::Hung || rule == Connectivity::Span;
     CarveRules rules{.hardnessCap = scar.cap, .coarseFloor = true, .cold = true, .deferConnectivity = later};

@@ -39,7 +39,7 @@ struct PendingLoot : LeftBehind {
 };
 template <class Record> using Records = std::vector<std::shared_ptr<Record>>; ///< shared with the objects that stand for them
 
-// What a run remembers, sorted by how long. Each reset assigns one of these anew and so can forget no field.
+// The memory of a run, sorted by how long it lasts. Each reset assigns one of these anew and so can forget no field.
 
 /// Until the sector is won.
 struct SectorMemory {
@@ -68,7 +68,7 @@ struct PlanetMemory {
     Records<PendingLoot> pendingLoot;
 };
 
-/// What each place of a run yields, decided once.
+/// The loot of each place in a run, decided once.
 struct LootLedger {
     std::set<std::string> claimed, secretRolls;
     std::map<std::string, Weapons::Loot> rolledLoot, rolledArmory;

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/vault/VaultKit.h"
 
-/// What the three halls have in common.
+/// Parts that all three halls have in common.
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
 /// One of the twelve walls. In its own frame x runs along the wall, y is the height in the level, and z leads from the middle of

@@ -4,8 +4,8 @@
 #include "game/building/MonumentKit.h"
 #include "game/vault/AncientFusionVaultBuilder.h"
 
-/// What the stages of the vault's builder share: measures of the hall, surface styles, and the ways to make a piece, a light, a
-/// beacon. The hall stands about the vertical axis through the origin; pilots enter from −z.
+/// Tools that the stages of the vault's builder share: measures of the hall, surface styles, and the ways to make a piece, a
+/// light, a beacon. The hall stands about the vertical axis through the origin; pilots enter from −z.
 namespace Korvane::Monuments::AncientFusionVaultBuilder {
 
 inline constexpr float Apothem = 84, WallThick = 8; ///< of the twelve wall panels, inside

@@ -66,7 +66,7 @@ public:
         return true;
     }
 
-    /// What is neither piece nor air inside, and two metres around it.
+    /// Finds all cells that are neither a piece nor air inside, and adds `Depth` cells around them.
     void FindOutside()
     {
         constexpr int Depth = 2;
@@ -133,7 +133,7 @@ private:
     BitGrid solid, air, outside;
 };
 
-/// Those that stand still for good. What hangs, falls or was shot off is none of the walls.
+/// Whether a world stands still for good. A piece that hangs, falls or was shot off doesn't count as a wall.
 bool IsStructure(const VoxelWorld& world)
 {
     return world.IsInitialized() && world.Connectivity() == Voxels::Connectivity::None && !world.CollapsesInStages &&

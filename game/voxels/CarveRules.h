@@ -25,7 +25,7 @@ private:
     inline static int last = 0;
 };
 
-/// What a carve may do. These rules travel with it from the trigger to the cell, and nothing else bounds it. A carve that a
+/// The limits of a carve. They travel with it from the trigger to the cell, and nothing else bounds it. A carve that a
 /// listener sets off, such as a drone's death, has rules of its own.
 struct CarveRules {
     CarveShot shot;                                             ///< the shot that it belongs to

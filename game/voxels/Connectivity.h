@@ -2,7 +2,7 @@
 
 namespace Korvane::Voxels {
 
-/// What holds a world's cells in place; whatever is not held breaks off.
+/// How a world's cells are held in place; those that nothing holds break off.
 enum class Connectivity {
     None,   ///< nothing ever breaks off
     Ground, ///< held by its bottom layer (local y = 0)

@@ -90,7 +90,7 @@ public:
     VoxelWorld& NewPiece(const std::string& name, SceneObject* parent, Int3 min, Int3 max, Voxels::Connectivity rule) const;
 
     // ---- Cells ------------------------------------------------------------------------------------------------------
-    /// To the cells that share a face with one.
+    /// From a cell to those that share a face with it.
     static constexpr Int3 SixNeighborSteps[] = {{0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}, {-1, 0, 0}, {1, 0, 0}};
 
     int64_t Index(Int3 p) const { return (p.y + static_cast<int64_t>(p.z) * Dims.y) * Dims.x + p.x; }
@@ -207,7 +207,7 @@ public:
     void SetInteriorBedrock(int depth); ///< all that lies deeper than this many cells
 
     // ---- Boss cores -------------------------------------------------------------------------------------------------
-    /// What is in it now is a boss's core, and each kind of shot gets its share.
+    /// Makes its core that of a boss, which falls to so many full shots of one kind.
     void SetBossCore(int railShots, int megaShots, int plasmaShots, int missileShots);
     bool IsBoss() const { return bossCoreCount > 0; }
     float BossHealthFraction() const;
@@ -314,7 +314,8 @@ private:
     float lastHitRadius = 0;
 
     int bossCoreCount = 0, currentCoreCount = 0;
-    /// What a shot may still take from the core. As many as may be under way, one within the blast of another.
+    /// How many cells one shot may still take from the core. There is room for all shots that can be under way at once, one
+    /// within the blast of another.
     struct ShotBudget {
         int shotId = 0, cells = 0;
     };

@@ -4,7 +4,7 @@
 
 namespace Korvane::Voxels {
 
-/// What one hit takes out of a world, for its caller and for what follows from it.
+/// The cells that one hit takes out of a world, for its caller and for everything that follows from it.
 struct VoxelWorld::Loss {
     const CarveRules& rules;
     Carved* carved = nullptr;  ///< the caller's list, or none

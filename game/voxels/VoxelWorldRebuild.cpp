@@ -136,7 +136,7 @@ bool VoxelWorld::NothingToMesh(const Chunk& chunk, bool& full) const
     });
 }
 
-/// Only of bodies too small to be in: what is found to lie open from now on gets its faces.
+/// For bodies too small to fly into. Chunks in which air was opened or closed are meshed anew.
 void VoxelWorld::FindHiddenAir()
 {
     constexpr float Small = 8; // metres

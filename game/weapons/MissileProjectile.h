@@ -49,7 +49,7 @@ private:
     void Guide(float seconds);
     void Burn();
     void Trail(Vec3 from, Vec3 to);
-    /// What it ran into.
+    /// The obstacle into which it ran.
     struct Struck {
         bool surface, answers;
         Gameplay::PilotTarget* pilot;

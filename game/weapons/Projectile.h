@@ -8,7 +8,7 @@
 
 namespace Korvane::Weapons {
 
-/// What bolts and missiles have in common: they fly until something is in the way, drones notice them pass, and the
+/// The common base of bolts and missiles: they fly until something is in the way, drones notice them pass, and the
 /// weapon keeps them for the next shot. Those of other pilots are cosmetic: they carve this machine's level, but spare
 /// its enemies and hurt nobody.
 class Projectile : public Component {

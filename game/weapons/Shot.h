@@ -15,8 +15,8 @@ class PilotTarget;
 class VoxelDroneAI;
 } // namespace Korvane::Gameplay
 
-/// What the pilot's weapons do, each with all that another machine needs to do the same: a match sends what it hears here,
-/// and `LaserWeapon` repeats what it receives. `Fields` are those that travel.
+/// The shots of the pilot's weapons, each with all that another machine needs to fire the same: a match sends those that it hears
+/// of here, and `LaserWeapon` repeats those that it receives. `Fields` are those that travel.
 namespace Korvane::Weapons {
 
 struct BoltShot {

@@ -186,8 +186,8 @@ void CellStore::SendSkin(const CellChunk& chunk, const Copy& copy, uint32_t row)
 {
     const uint32_t* color = &colors[row * Entries];
     texels.clear();
-    // What a face has under others shows now and then: all faces reach beyond their cells by a part of a pixel. So it looks
-    // much like what is beside it, or black dots and lines would blink along the edges.
+    // Parts of a face that lie under other faces show now and then, since all faces reach beyond their cells by a part of a
+    // pixel. So they look like their neighbours, or black dots and lines would blink along the edges.
     constexpr uint32_t HalfOpen = 0x55;
     uint32_t shown = color[chunk.skin.empty() ? 0 : chunk.skin[0].number];
     for (const CellLook look : chunk.skin) {

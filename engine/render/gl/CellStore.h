@@ -8,8 +8,8 @@ namespace Engine {
 
 class GraphicsDevice;
 
-/// What OpenGL keeps of cells. All chunks share one vertex buffer and one texture with their skins, into which each goes when
-/// it is first seen; what glows finds its light in one more, with a row for each palette. Textures, not buffers, since phones
+/// OpenGL's copy of the cells. All chunks share one vertex buffer and one texture with their skins, into which each goes when it
+/// is first seen; glowing cells find their light in one more, with a row for each palette. Textures, not buffers, since phones
 /// can't read those.
 class CellStore {
 public:

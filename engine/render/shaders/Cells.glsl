@@ -23,7 +23,7 @@ struct Cell {
 
 Known vec4 CellPlace; // in cells, half a cell below the surface: its whole part names the cell. How well single cells can be seen
 
-/// What is smaller than a pixel would only flicker: it goes before that. `pixels`: of a cell.
+/// How much of the pattern of single cells is drawn. It fades as they get small, or it would flicker. `pixels`: a cell's size.
 float CellsSeen(float pixels)
 {
     const float Gone = 2.0, Whole = 6.0;

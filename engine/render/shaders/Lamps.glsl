@@ -14,7 +14,7 @@ void SetSurface(vec3 place, vec3 normal, float smoothness)
     Diffuse = Gloss = vec3(0.0);
 }
 
-/// So much of the light arrives. `one`: over the length of the way `to` the lamp.
+/// `share`: how much of the light arrives. `one`: 1 divided by the length of `to`, the way to the lamp.
 void AddLight(vec3 light, float share, vec3 to, float one)
 {
     float strength = share * one * max(dot(SurfaceNormal, to), 0.0), spread = dot(Mirrored, to) * (one * Lobe.x) + Lobe.y;

@@ -183,7 +183,7 @@ bool Inside(vec3 place, vec4 from, vec4 to)
     return all(greaterThanEqual(place, from.xyz)) && all(lessThanEqual(place, to.xyz));
 }
 
-/// What is left of the light of what glows here, and how far the place is on alert. Both loops count down: as soon as one
+/// The share of their light that glowing cells keep here, and how far the place is on alert. Both loops count down: as soon as one
 /// counts up through an array, Mesa unrolls it for all of that, and software OpenGL then runs every round.
 vec2 PowerAt(vec3 place)
 {
