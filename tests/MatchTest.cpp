@@ -645,6 +645,17 @@ TEST_F(Match, BeginsWithTheMouseCapturedWhateverMenuWasOpen)
     EXPECT_TRUE(Input::IsCursorLocked());
 }
 
+TEST_F(Match, EscapeLeavesItsMenuForTheCockpitNotForAnotherMenu)
+{
+    Scenes::Load("CampaignHub");
+    play.Frames(3);
+    NetView::Open();
+    play.Hold(Key::Escape, 0.1f);
+    EXPECT_FALSE(NetView::MenuOpen());
+    EXPECT_FALSE(Gameplay::WelcomeScreen::IsOpen());
+    EXPECT_TRUE(Input::IsCursorLocked());
+}
+
 TEST(MatchScreens, APilotNamesHimselfAndOpensARoom)
 {
     constexpr float Unit = 320.0f / 1600; // of the menu's sheet

@@ -42,6 +42,7 @@ bool AnyKeyPressed() { return State().keys.pressed.any(); }
 bool Held(MouseButton button) { return State().mouseButtons.held[Index(button)]; }
 bool Pressed(MouseButton button) { return State().mouseButtons.pressed[Index(button)]; }
 bool Released(MouseButton button) { return State().mouseButtons.released[Index(button)]; }
+void Swallow(Key key) { State().keys.Swallow(Index(key)); }
 void Swallow(MouseButton button) { State().mouseButtons.Swallow(Index(button)); }
 Vec2 MouseDelta() { return State().frame.mouse; }
 Vec2 MousePosition() { return State().mousePosition; }

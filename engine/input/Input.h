@@ -58,7 +58,8 @@ bool AnyKeyPressed();
 bool Held(MouseButton button);
 bool Pressed(MouseButton button);
 bool Released(MouseButton button);
-/// Swallows the current press: no other code sees it until the button is pressed again.
+/// Swallows the current press: no other code sees it until the key or button is pressed again.
+void Swallow(Key key);
 void Swallow(MouseButton button);
 Vec2 MouseDelta();    ///< counts since the last frame; right and up are positive
 Vec2 MousePosition(); ///< pixels from the top left corner

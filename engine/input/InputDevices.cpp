@@ -115,7 +115,10 @@ void Hear(const SDL_Event& event)
     case SDL_QUIT: return Window::CloseSoon();
     case SDL_WINDOWEVENT: return HearWindow(event.window);
     case SDL_KEYDOWN:
-    case SDL_KEYUP: return Input::Press(KeyNames[event.key.keysym.scancode], event.type == SDL_KEYDOWN);
+    case SDL_KEYUP:
+        if (event.key.repeat) // or a swallowed key would come back while it is held
+            return;
+        return Input::Press(KeyNames[event.key.keysym.scancode], event.type == SDL_KEYDOWN);
     case SDL_TEXTINPUT: return Input::FeedText(event.text.text);
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:

@@ -104,6 +104,7 @@ void NetView::Update()
 void NetView::ReadKeys()
 {
     if (Input::Pressed(Key::Escape)) {
+        Input::Swallow(Key::Escape); // or the campaign's menu would open in its place
         if (focus == Field::None)
             return Close();
         CommitName();
