@@ -274,8 +274,10 @@ void CockpitHud::DrawWaypoint(Vec3 world, const std::string& label, Color col, f
     Vec2 edge = centre + way / glm::length(way / radius);
     if (std::abs(edge.x - centre.x) < 300 * u)
         edge.y = std::max({edge.y, 150 * u, linesEnd + 28 * u}); // below the lines at the top
-    const Vec2 clear = ClearOfDisplays(edge, 16 * u);
-    edge = {clear.x, Controls::Pad::OnPhone ? clear.y : edge.y}; // the radar lies below
+    const Vec2 clear = ClearOfDisplays(edge, 16 * u), panel = holo->At(Layer::Right, HoloCanvas::PanelSize, 0) - centre;
+    const Vec2 aside = glm::abs(edge - centre);
+    const bool isOnPanel = aside.x < panel.x + 16 * u && aside.y < -panel.y;  // in a small window
+    edge = {clear.x, Controls::Pad::OnPhone || isOnPanel ? clear.y : edge.y}; // the radar lies below
     const Vec2 to = glm::normalize(way), across{-to.y, to.x};
     const float reach = 16 * u;
     for (const float tip : {reach, reach - 10 * u})
