@@ -92,6 +92,8 @@ TEST(WelcomeScreen, OpensByItselfOnTheFirstVisitOfTheHubAlone)
         EXPECT_TRUE(menu->IsSplashActive());
         EXPECT_EQ(Time::Scale(), 0);
         EXPECT_TRUE(Engine::Audio::IsPaused());
+        WelcomeScreen::CloseCurrent();
+        EXPECT_FALSE(menu->IsSplashActive()) << "it would come back with the menu";
 
         program.Enter("CampaignHub");
         EXPECT_FALSE(WelcomeScreen::IsOpen());

@@ -106,6 +106,7 @@ void WelcomeScreen::Close()
     if (!IsOpen())
         return;
     Korvane::Focus::Take(Korvane::Focus::Menu, false);
+    splash = {}; // the multiplayer menu may open over it
     Time::SetScale(timeScaleBefore);
     Engine::Audio::SetPaused(false);
     RenderWorld::The().SetCovered(false);
