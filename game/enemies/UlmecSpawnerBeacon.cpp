@@ -161,6 +161,8 @@ void UlmecSpawnerBeacon::Started()
     glowStart = CountGlow();
     if (glowStart == 0)
         return SetEnabled(false);
+    if (!MatchInfo::Current().hasEnemies) // then it is a panel like any other, and no marker warns of it
+        return Silence();
     nextSpawn = Time::Now() + firstDelay + EffectRandom().Range(0.0f, 3.0f);
     scan = ScanTarget::Attach(Object(), ScanKind::Enemy, "ULMEC SPAWNER", faceLocal);
     const auto cores = FindAll<ReactorCore>(true); // its sector may sleep, and this one may wake long after its end
