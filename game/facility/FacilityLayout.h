@@ -53,6 +53,8 @@ inline Vec3 OnWall(const FacilityBox& box, int side, float lateral, float y, flo
 struct Door {
     int side = 0;
     float latMin = 0, latMax = 0, yMin = 0, yMax = 0;
+
+    float Middle() const { return (latMin + latMax) / 2; }
 };
 
 struct Room {
@@ -65,6 +67,9 @@ struct Room {
     std::vector<PropSpec> props;
     Sandbox::SectorManager::Sector* sector = nullptr; ///< lives as long as the level
     bool machineHall = false;
+
+    /// How high the lamp over the middle of a door hangs.
+    float LampHeight(const Door& door) const { return std::min(door.yMax + 0.625f, box.max.y - 0.5f); }
 };
 
 struct PlannedCatwalk {

@@ -178,8 +178,7 @@ private:
             AddLamp(parent, OnWall(box, side, lateral, y, BeforeWall), Outward(side), along, shine);
         };
         for (const auto& door : room.doors)
-            onWall(door.side, (door.latMin + door.latMax) / 2, std::min(door.yMax + 0.625f, box.max.y - 0.5f),
-                   Shine::Emergency(3.2f, 11));
+            onWall(door.side, door.Middle(), room.LampHeight(door), Shine::Emergency(3.2f, 11));
         if (room.type == RoomType::GiantHall)
             return;
         const Vec3 size = box.Size();

@@ -64,6 +64,22 @@ bool HasDucts(const Room& room)
            std::min(size.x, size.z) >= 14 && size.y >= 8;
 }
 
+/// The next place along a wall where a duct ends beside the lamps over doors, not on them.
+float BesideLamps(const Room& room, int axis, float lateral, float y)
+{
+    constexpr float Step = 1.75f, Aside = 1.6f, Above = 1; // metres; nearer than the last two, it covers a lamp
+    const auto covers = [&](float at) {
+        return std::ranges::any_of(room.doors, [&](const Door& door) {
+            return SideAxis(door.side) == axis && std::abs(door.Middle() - at) < Aside &&
+                   std::abs(room.LampHeight(door) - y) < Above;
+        });
+    };
+    for (const float aside : {0.0f, Step, -Step, 2 * Step, -2 * Step})
+        if (!covers(lateral + aside))
+            return lateral + aside;
+    return lateral;
+}
+
 void BuildRoomDuctsAndConduits(SceneObject& parent, const FacilityLayout& layout, std::vector<Bounds>& placed)
 {
     constexpr float LongRoom = 26, LeastHeight = 4.5f, GalleryHeight = 14, FromGallery = 2.2f;
@@ -84,7 +100,7 @@ void BuildRoomDuctsAndConduits(SceneObject& parent, const FacilityLayout& layout
                 continue;
             Vec3 start = room.box.min, dir{0};
             start.y = y;
-            start[2 - along] += place.share * size[2 - along];
+            start[2 - along] = BesideLamps(room, along, start[2 - along] + place.share * size[2 - along], y);
             dir[along] = 1;
             const Duct kind = dice.Below(2) == 0 ? Duct::Air : Duct::Coolant;
             FacilityStructures::SeatApart(OverheadSpan(parent, start, dir, size[along], kind), placed);

@@ -324,7 +324,7 @@ private:
     {
         constexpr float FromDoor = 4.5f, Aside = 0.75f, Below = 0.5f;
         return std::ranges::any_of(room.doors, [&](const Door& door) {
-            const Vec3 middle = OnWall(box, door.side, (door.latMin + door.latMax) / 2, (door.yMin + door.yMax) / 2);
+            const Vec3 middle = OnWall(box, door.side, door.Middle(), (door.yMin + door.yMax) / 2);
             Bounds lane;
             lane.Add(OnWall(box, door.side, door.latMin - Aside, door.yMin - Below));
             lane.Add(OnWall(box, door.side, door.latMax + Aside, door.yMax, DoorLane));

@@ -13,7 +13,6 @@ constexpr int Buried = 2;                        ///< cells by which a deck runs
 
 float DownToLattice(float x) { return std::floor(x / VoxelSize) * VoxelSize; }
 Vec3 Inward(int side) { return -Outward(side); }
-float Middle(const Door& door) { return (door.latMin + door.latMax) / 2; }
 
 Vec3 At(int side, float coordinate, float lateral, float y)
 {
@@ -149,7 +148,7 @@ private:
         constexpr float Shortest = 1;
         if (std::abs(door.yMin - y) > SameLevel)
             return false;
-        const float lateral = ToLattice(Middle(door)), wall = Wall(door.side, lateral, y),
+        const float lateral = ToLattice(door.Middle()), wall = Wall(door.side, lateral, y),
                     edge = bridge + static_cast<float>(SideSign(door.side)) * BridgeWidth / 2,
                     length = DownToLattice(std::abs(wall - edge));
         if (length < Shortest)
@@ -164,7 +163,7 @@ private:
         const float y = a.yMin;
         if (SideAxis(a.side) == SideAxis(b.side) || std::abs(b.yMin - y) > SameLevel || !Usable(y))
             return;
-        const float atA = ToLattice(Middle(a)), atB = ToLattice(Middle(b)), wallA = Wall(a.side, atA, y),
+        const float atA = ToLattice(a.Middle()), atB = ToLattice(b.Middle()), wallA = Wall(a.side, atA, y),
                     wallB = Wall(b.side, atB, y), inA = -static_cast<float>(SideSign(a.side)),
                     inB = -static_cast<float>(SideSign(b.side));
         const float first = ToLattice(std::abs(atB + Half * inA - wallA)),

@@ -52,7 +52,7 @@ private:
         for (const Door& door : room.doors) {
             if (door.yMin <= floor + Raised)
                 continue;
-            const float middle = (door.latMin + door.latMax) / 2, half = std::max((door.latMax - door.latMin) / 2 + 0.5f, Least);
+            const float middle = door.Middle(), half = std::max((door.latMax - door.latMin) / 2 + 0.5f, Least);
             layout.plannedBalconies.push_back(
                 {.side = door.side, .lat = middle, .halfW = half, .yTop = door.yMin, .reach = Reach, .isDoorLanding = true});
             taken.push_back({door.side, middle - half, middle + half, door.yMin - Below, door.yMin});
