@@ -101,7 +101,7 @@ private:
 
 void AddPipes(const GenLevel& plan, FacilityLayout& layout, SeededStream& dice)
 {
-    constexpr float BelowCeiling = 1.4f, FromWalls = 4, Aside = 0.35f, Chance = 0.45f;
+    constexpr float BelowCeiling = 1.4f, Aside = 0.35f, Chance = 0.45f;
     constexpr int QuarterMetres = 3; // its radius
     for (const GenRoom& room : plan.rooms) {
         const bool low = room.cellMin.y == room.cellMax.y;
@@ -110,7 +110,7 @@ void AddPipes(const GenLevel& plan, FacilityLayout& layout, SeededStream& dice)
         const HallAxes axes(room.box);
         Vec3 middle = room.box.Center() + axes.across * (axes.lat * (dice.Coin() ? Aside : -Aside));
         middle.y = room.box.max.y - BelowCeiling;
-        const Vec3 reach = axes.along * (axes.half - FromWalls);
+        const Vec3 reach = axes.along * axes.half; // from wall to wall
         layout.boxes.push_back(
             {.min = middle - reach, .max = middle + reach, .kind = BoxKind::Pipe, .axis = dice.Below(3), .style = QuarterMetres});
     }
