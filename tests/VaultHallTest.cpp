@@ -3,6 +3,7 @@
 #include "game/building/MonumentKit.h"
 #include "game/reactor/ReactorCore.h"
 #include "game/vault/FusionVaultAtmosphere.h"
+#include "game/vault/VaultKit.h"
 #include "game/vault/VaultStages.h"
 #include "game/voxels/VoxelWorld.h"
 #include "tests/Play.h"
@@ -90,6 +91,11 @@ TEST(VaultHall, EachHasItsNichesAndItsWaysUp)
         EXPECT_TRUE(isOpen({0, 40, -88})) << "the entry";
         for (const Report::WayUp& way : R.waysUp)
             EXPECT_TRUE(isOpen(way.center + Vec3{3, 5, 0}));
+        if (&hall != &FusionHall)
+            continue;
+        BuildVault(level, R);
+        for (const Vec2 vent : Vents)
+            EXPECT_TRUE(isOpen({vent.x + 1, 184, vent.y - 1})) << "no light falls through this well";
     }
 }
 

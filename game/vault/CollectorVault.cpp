@@ -51,6 +51,9 @@ void BuildVault(SceneObject& root, Report& R)
         walls.Box({46 * s, 197, 0}, {2, 25.5f, 48}, WallBays(5)).Box({0, 197, 46 * s}, {44, 25.5f, 2}, WallBays(5));
     for (const VaultBranches::Opening& opening : R.layout.vaultOpenings)
         walls.Cut(opening.center, opening.half);
+    if (R.variant == 1) // one of its wells stands in a corner
+        for (const Vec2 vent : Vents)
+            walls.Cut({vent.x, 178.75f, vent.y}, {4, 7.25f, 4});
     walls.Box({0, VaultRoofY + 3, 0}, {48, 3, 48}, Plate)
         .Box({0, VaultRoofY - 0.5f, 0}, {VaultHalf, 0.5f, VaultHalf}, SkyGrid(4));
     Make(root, R, walls, Zero, NoTurn, 0.5f, false, Gameplay::VaultPart::Outer);

@@ -21,16 +21,20 @@ struct Bridge {
     const char* name;
 };
 constexpr auto Strut = Style::Make(Solid, MonolithSteel, LatticeAmber, Obsidian, Charcoal);
-constexpr Bridge Bridges[]{{-40, 42, "South Basilica Bridge"}, {-12, 64, "Mid Chasm Overpass"}};
+constexpr Bridge Lower{-40, 42, "South Basilica Bridge"}, Upper{-12, 64, "Mid Chasm Overpass"}, Bridges[]{Lower, Upper};
 
-/// The bridges end in recesses of the walls east and west.
-void CutBridgeEnds(MonumentKit& kit, const HallPanel& panel)
+/// The upper bridge ends in recesses of the walls east and west, before steel plates. The lower one meets slanted walls.
+void EndBridge(SceneObject& root, Report& R, MonumentKit& wall, const HallPanel& panel)
 {
     constexpr int East = 3, West = 9;
     if (panel.number != East && panel.number != West)
         return;
-    for (const Bridge& bridge : Bridges)
-        kit.Cut({panel.number == East ? bridge.z : -bridge.z, bridge.y + 4.5f, 2.5f}, {4.25f, 5, 2.75f});
+    const float x = panel.number == East ? Upper.z : -Upper.z, y = Upper.y + 4.5f;
+    wall.Cut({x, y, 2.5f}, {4.25f, 5, 2.75f});
+
+    MonumentKit plate(fmt::format("Bridge End {:02} (0.5 m, piece-aligned)", panel.number));
+    plate.Box({x, y, 0.25f}, {4.5f, 5.25f, 0.5f}, MonolithRib);
+    Make(root, R, plate, panel.pos, panel.rot, 0.5f, true);
 }
 
 constexpr float Arches[]{-46, -14, 18}; // in each colonnade, where they are
@@ -126,7 +130,7 @@ void BuildShell(SceneObject& root, Report& R)
         for (const float x : {-10.0f, 10.0f}) // all that lights the aisles, and shows their depth through the arches
             kit.Box({x, 60, 4.25f}, {0.25f, 42, 0.25f}, Glow(MistTeal));
         ApplyShellOpenings(root, R, kit, panel);
-        CutBridgeEnds(kit, panel);
+        EndBridge(root, R, kit, panel);
         Make(root, R, kit, panel.pos, panel.rot, 0.5f, true, VaultPart::Wall | VaultPart::Solid | VaultPart::Outer);
     }
 }
