@@ -66,10 +66,11 @@ void ApplyShellOpenings(SceneObject& root, Report& R, MonumentKit& kit, const Ha
 
 void CutWayUp(SceneObject& root, Report& R, MonumentKit& kit, float x, float z, float half, Color light)
 {
+    constexpr auto Frame = Style::Make(Solid, CoreSteel, LatticeAmber, Obsidian, Charcoal); // a plate this thin is all edge
     kit.Cut({x, 167, z}, {half, 9, half});
     for (const float s : {-1.0f, 1.0f})
-        kit.Box({x + s * (half + 0.5f), 164.4f, z}, {0.5f, 0.6f, half + 1}, SteelTrim)
-            .Box({x, 164.4f, z + s * (half + 0.5f)}, {half, 0.6f, 0.5f}, SteelTrim)
+        kit.Box({x + s * (half + 0.5f), 164.4f, z}, {0.5f, 0.6f, half + 1}, Frame)
+            .Box({x, 164.4f, z + s * (half + 0.5f)}, {half, 0.6f, 0.5f}, Frame)
             .Box({x + s * (half + 0.25f), 163.55f, z}, {0.25f, 0.25f, half}, Glow(TrimCyan))
             .Box({x, 163.55f, z + s * (half + 0.25f)}, {half, 0.25f, 0.25f}, Glow(TrimCyan));
     AddLight(root, R, "Way Up Guide", {x, 161, z}, light, 18, 26);
