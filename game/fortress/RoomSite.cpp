@@ -117,7 +117,7 @@ void RoomSite::AddSpawner(std::vector<Tier> tiers) const
 
 void RoomSite::AddConduit(Vec3 below) const
 {
-    constexpr float BelowCeiling = 0.8f, Half = 4;
+    constexpr float BelowCeiling = 0.4f, Half = 4; // half as thick as it is
     const Vec3 middle{below.x, Box().max.y - BelowCeiling, below.z};
     Site::AddConduit(middle + Left * Half, middle + Right * Half);
 }
