@@ -153,6 +153,7 @@ void CathedralChamber::RootWorld(const Growth& growth, int index, const Substanc
             chunk.Box({head.x, 0, head.z}, head + 1, substance.body);
         }
     });
+    world.ResolveConnectivity({.cold = true}); // takes stray cells away, which would fall at the first hit
 }
 
 float CathedralChamber::Surface(float x, float z) const
