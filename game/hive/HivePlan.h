@@ -58,6 +58,7 @@ private:
     using Chain = std::vector<Node>;
 
     void CarveChain(const Chain& chain, Color tint, float scale);
+    void GrowCrystal(Vec3 from, Vec3 way, float radius); ///< on the next wall that way
     void AddPlug(Vec3 a, Vec3 b, float radius, const std::string& label);
     void AddSideBranches(const Chain& shaft);
     void AddCrossLink();
