@@ -64,10 +64,11 @@ void AddMonoliths(MonumentKit& kit, const FacilityBox& room, int count, const St
 /// A further one in a corner, unless it would bar the way from a door.
 void AddCornerPendant(MonumentKit& kit, const Room& room, const Style& slit, SeededStream& dice)
 {
-    constexpr float FromWall = 3.25f, Height = 0.74f;
+    constexpr float FromWall = 3.25f, Height = 0.74f, Lowest = 5; // below the ceiling, or its two parts would not meet
     const FacilityBox& box = room.box;
     const bool right = dice.Coin(), front = dice.Coin();
-    const Vec3 place{right ? box.max.x - FromWall : box.min.x + FromWall, box.min.y + Height * box.Size().y,
+    const Vec3 place{right ? box.max.x - FromWall : box.min.x + FromWall,
+                     std::max(box.min.y + Height * box.Size().y, box.max.y - Lowest),
                      front ? box.max.z - FromWall : box.min.z + FromWall};
     if (NearDoor(room, place))
         return;
