@@ -51,7 +51,7 @@ GauntletSite::GauntletSite(SceneObject& root, FacilityLayout& layout, int tier, 
             FacilityProps::PopulateRoom(root, room, lamps);
 }
 
-void GauntletSite::AddTrailBeacon(Vec3 at) { Sandbox::TrailBeacon::Create(root, at, layout.beacons++, false); }
+void GauntletSite::AddTrailBeacon(Vec3 at) { Sandbox::TrailBeacon::Create(root, InOpenAir(at), layout.beacons++, false); }
 
 void GauntletSite::AddShard(Vec3 at) const { Site::AddShard(InOpenAir(at)); }
 void GauntletSite::AddCache(Vec3 at) const { Site::AddCache(InOpenAir(at)); }
