@@ -101,14 +101,9 @@ bool CutAgain(VoxelWorld& world, const Scar& scar)
     return later && cut > 0;
 }
 
-struct Replaying {
-    Replaying() { replaying = true; }
-    ~Replaying() { replaying = false; }
-};
-
 void Replay(std::span<const Scar> scars)
 {
-    const Replaying now;
+    const LevelScars::Replaying now;
     std::vector<Ref<VoxelWorld>> shaken;
     for (const Scar& scar : scars) {
         const auto found = worlds.find(scar.world);
@@ -158,6 +153,8 @@ void LevelScars::End()
 }
 
 bool LevelScars::IsReplaying() { return replaying; }
+LevelScars::Replaying::Replaying() : before(std::exchange(replaying, true)) {}
+LevelScars::Replaying::~Replaying() { replaying = before; }
 
 int LevelScars::Count() { return static_cast<int>(Here().size()); }
 std::span<const Scar> LevelScars::Here() { return current ? *current : std::span<const Scar>{}; }
