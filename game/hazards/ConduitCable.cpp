@@ -26,7 +26,7 @@ VoxelType CableAt(Int3 cell, int length)
 
 VoxelWorld& ElectricalArcHazard::CreateConduitCable(SceneObject& parent, Vec3 a, Vec3 b)
 {
-    constexpr float Cell = 0.25f;
+    constexpr float Cell = CableThickness / 3;
     const Vec3 way = b - a, middle = (a + b) * 0.5f;
     int length = std::min(Ceil(glm::length(way) / Cell) + 2, LongestCable);
     if (length < 5)

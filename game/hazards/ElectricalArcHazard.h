@@ -68,6 +68,7 @@ public:
     /// A point in a wall comes out of it, if the wall is thin there.
     static Vec3 NudgeIntoOpenAir(Vec3 p);
 
+    static constexpr float CableThickness = 0.75f; ///< metres
     /// A cable between two places, up to 12 m long, that is live inside.
     static Voxels::VoxelWorld& CreateConduitCable(SceneObject& parent, Vec3 a, Vec3 b);
     inline static std::vector<Ref<PointLight>> CableBeacons; ///< the lamps on all cables; entries may have gone
