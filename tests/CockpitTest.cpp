@@ -276,6 +276,29 @@ TEST(Cockpit, NamesWhatLiesBehindADisplayBesideIt)
     }
 }
 
+/// While the craft sways, no name may jump across the window.
+TEST(Cockpit, NamesWhatLiesAheadOrBehindAlwaysOnTheSameSide)
+{
+    Play play(true, 1.0f / 64, 1280, 720);
+    Scenes::Load("BlastSandbox");
+    play.Frames(3);
+    const auto& cockpit = *FindFirst<CockpitHud>();
+    auto& mark = ScanTarget::Create(SceneObject::Create("Level"), Zero, ScanKind::Objective, "CORE");
+    const auto nameOf = [&](Vec3 place) { // from the window's middle
+        mark.Pose().SetPosition(cockpit.Pose().PointToWorld(place));
+        mark.RevealedAt = Time::Now();
+        play.Frames(2);
+        const auto& labels = cockpit.PlacedWaypointLabels();
+        return labels.empty() ? 0 : labels[0].x - 640;
+    };
+    for (const float aside : {-0.5f, 0.0f, 0.5f, 10.0f}) {
+        EXPECT_GT(nameOf({aside, -19, 30}), 0) << "hidden by the radar, " << aside;
+        EXPECT_GT(nameOf({aside, 0, -30}), 0) << "behind the craft, " << aside;
+    }
+    EXPECT_LT(nameOf({-10, -19, 30}), 0);
+    EXPECT_LT(nameOf({-10, 0, -30}), 0);
+}
+
 /// The gate to the next planet appears beside the pilot.
 TEST(Cockpit, NamesWhatIsScannedOnceUpToTheWindowsEdge)
 {

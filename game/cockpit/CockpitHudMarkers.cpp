@@ -155,7 +155,9 @@ Vec2 CockpitHud::ClearOfDisplays(Vec2 label, float halfWidth) const
         return label;
     }
     within(centre.x - space);
-    const float aside = std::abs(label.x - centre.x), side = label.x < centre.x ? -1.0f : 1.0f;
+    const float aside = std::abs(label.x - centre.x);
+    // A goal straight ahead has its name on the right: it must not jump across the radar while the craft sways.
+    const float side = label.x < centre.x - 60 * u ? -1.0f : 1.0f;
     if (aside - halfWidth < widthOfLines)
         label.y = std::max(label.y, linesAtTop);
     const float panels = holo->At(Layer::Right, 0, 0).x - centre.x - space;
@@ -281,7 +283,8 @@ void CockpitHud::DrawWaypoint(const Goal& goal, float strength)
 
     const Color ink{Vec3(goal.color), pulse};
     const Vec3 seen = glm::conjugate(eye->Pose().Rotation()) * (goal.at - eye->Pose().Position());
-    Vec2 way{seen.x, -seen.y};
+    // A goal right behind is as near on either side: its arrow rather points right than jump while the craft sways.
+    Vec2 way{seen.x + 0.2f * std::max(-seen.z, 0.0f), -seen.y};
     if (glm::dot(way, way) < 1e-6f)
         way = {0, 1};
     const Vec2 edge = AtEdge(way);
