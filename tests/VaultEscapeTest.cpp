@@ -3,6 +3,7 @@
 #include "game/pilot/PilotTarget.h"
 #include "game/pilot/PlayerVitals.h"
 #include "game/run/CampaignRunState.h"
+#include "tests/MarkerPilot.h"
 #include "tests/VaultPilot.h"
 
 #include <gtest/gtest.h>
@@ -40,6 +41,21 @@ TEST(VaultEscape, TheMarkerLeadsOutInTime)
     PlayerVitals::Invincible = false;
     play.Frames(4);
     EXPECT_EQ(Scenes::Active(), "CampaignHub");
+}
+
+/// Without a campaign there are no keys. A marker on the core would keep the pilot digging there, while the clamps hold it.
+TEST(VaultEscape, TheMarkerLeadsThroughAVaultWithoutKeys)
+{
+    Play play;
+    Scenes::Load("AncientFusionVault");
+    play.Frames(4);
+    PlayerVitals::Invincible = true;
+    const auto isOver = [] { return MissionController::Current()->CurrentPhase == MissionController::Phase::Complete; };
+    MarkerPilot pilot(play, *FindFirst<Flight::ShipFlightController>());
+    pilot.isOver = isOver;
+    pilot.Follow(150);
+    EXPECT_TRUE(isOver()) << pilot.Task();
+    PlayerVitals::Invincible = false;
 }
 
 /// The last key was set below the spire, and a checkpoint saved there.

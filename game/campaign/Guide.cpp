@@ -161,7 +161,6 @@ const Guide GauntletGuide{
                 "SAVE sets a checkpoint here   ·   without one, your next drone starts at the entrance");
         },
     .waySpacing = Guide::InRock};
-const Guide VaultGuide{.waySpacing = Guide::InRock};
 const Guide HiveGuide{.next = NextInHive, .task = HiveTask, .waySpacing = Guide::InRock};
 const Guide FloatingCityGuide{.next = NextInCity, .waySpacing = Guide::UnderSky};
 

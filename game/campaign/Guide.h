@@ -33,6 +33,6 @@ struct Guide {
     static Goal First(Vec3 from); ///< where the cockpit's marker leads: that, or else the mission's objective
 };
 
-extern const Guide HubGuide, FacilityGuide, GauntletGuide, VaultGuide, HiveGuide, FloatingCityGuide;
+extern const Guide HubGuide, FacilityGuide, GauntletGuide, HiveGuide, FloatingCityGuide;
 
 } // namespace Korvane::Gameplay

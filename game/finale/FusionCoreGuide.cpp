@@ -115,8 +115,18 @@ std::vector<Goal> Others()
     return found;
 }
 
+Goal NextClamp(Vec3 from)
+{
+    const auto* sever = FusionCoreSever::Current.Get();
+    const auto stands = [](const ScanTarget& clamp) { return clamp.IsEnabled(); };
+    const bool isTask = sever && MissionController::Current() && Hangs();
+    const auto* clamp = isTask ? Nearest(sever->Clamps(), from, stands) : nullptr;
+    return clamp ? Goal{clamp->Standing(), "SEVER ANCHOR CLAMP", Colors::Safe} : Goal{};
+}
+
 } // namespace
 
 const Guide FusionCoreGuide{.next = Next, .others = Others, .waySpacing = Guide::InRock};
+const Guide VaultGuide{.next = NextClamp, .waySpacing = Guide::InRock};
 
 } // namespace Korvane::Gameplay

@@ -51,6 +51,7 @@ public:
     void RecordCuts();
     void Tick(float seconds);
 
+    const std::vector<Ref<ScanTarget>>& Clamps() const { return clampTargets; }
     int ClampsTotal() const { return static_cast<int>(clampTargets.size()); }
     int ClampsIntact() const;
     bool IsCut(int clamp) const;
