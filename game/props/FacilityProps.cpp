@@ -128,6 +128,7 @@ VoxelWorld* FacilityProps::TryPlaceSurfacePedestal(SceneObject& parent, Vec3 nea
                                                    const AlarmLamps* lamps, std::vector<Vec3>* placed, float minSpacing)
 {
     constexpr float Nearest = 1.2f, RoomAbove = 1.35f, RoomRadius = 0.85f, HalfHeight = 1.1f;
+    constexpr float Foot = 1, Uneven = 1.2f; // metres from its middle, and to the wall below
     QueryFilter solid = KorvaneLayers::StructureMask;
     solid.backFaces = true;
     const Hit hit = Physics::Ray(nearPos, rayDir, maxDist, solid);
@@ -135,6 +136,10 @@ VoxelWorld* FacilityProps::TryPlaceSurfacePedestal(SceneObject& parent, Vec3 nea
         (placed && std::ranges::any_of(*placed, [&](Vec3 p) { return glm::distance(p, hit.point) < minSpacing; })) ||
         Physics::Overlaps(hit.point + hit.normal * RoomAbove, RoomRadius, KorvaneLayers::StructureMask))
         return nullptr;
+    const Vec3 side = std::abs(hit.normal.y) > 0.5f ? Right : Up, across = glm::cross(hit.normal, side);
+    for (const Vec3 way : {side, -side, across, -across}) // at the edge of a beam it would hang half in the air
+        if (!Physics::Ray(hit.point + Foot * way + hit.normal, -hit.normal, 1 + Uneven, solid))
+            return nullptr;
     const float yaw = placed ? 45 * static_cast<float>(placed->size() % 8) : 0;
     if (placed)
         placed->push_back(hit.point);
