@@ -355,11 +355,12 @@ PadReading ScriptedPilot::Steer(Vec3 way)
 /// Shoots away the obstacle that holds the hull, from a little farther back: struts of the rubble hang in the holes.
 void ScriptedPilot::LookForSnags()
 {
-    if (ship->Speed() > 1 || Time::Now() < clearUntil + 0.5f)
-        return;
     const Vec3 at = At();
+    const float speed = glm::distance(std::exchange(lookedAt, at), at) / Frame; // its own speed counts on while rubble holds it
+    if (speed > 1 || Time::Now() < clearUntil + 0.5f)
+        return;
     std::vector<Collider*> near;
-    Physics::OverlapAll(at, 0.6f, near, KorvaneLayers::WallMask);
+    Physics::OverlapAll(at, 0.6f, near, KorvaneLayers::WallMask | KorvaneLayers::FragmentBit);
     for (const Collider* edge : near)
         if (Vec3 out; Physics::Penetration(at, 0.6f, *edge, out) > 0) {
             snag = at - out * 0.6f;

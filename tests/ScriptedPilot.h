@@ -86,7 +86,7 @@ private:
 
     float wholeAt = 0, seenAt = -10, noticedAt = 0; ///< game time
     bool mends = false;
-    Vec3 snag{0};
+    Vec3 snag{0}, lookedAt{0};
     float clearUntil = 0;
     size_t stuckBefore = 0;
     std::vector<Bolt> bolts; ///< bolts seen, but not yet reacted to
