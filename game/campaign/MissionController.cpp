@@ -26,6 +26,7 @@ constexpr std::string_view FusionCore = "CampaignFusionCore"; ///< the level who
 } // namespace
 
 MissionController* MissionController::Current() { return current.Get(); }
+bool MissionController::IsFleeing() { return current && current->CurrentPhase == Phase::Escape && current->escapeSeconds > 0; }
 
 void MissionController::Init(ReactorCore* reactorCore, ExitPortal* exitPortal, Facility::AlarmLamps lamps, int drones,
                              float escapeTime, std::string sectorName)

@@ -31,6 +31,7 @@ public:
 
     /// The enabled controller of the level, or none.
     static MissionController* Current();
+    static bool IsFleeing(); ///< whether a countdown to get out is running
 
     /// Any of reactor, portal and lamps may be missing; an escape time of 0 means no deadline.
     void Init(ReactorCore* reactorCore, ExitPortal* exitPortal, Facility::AlarmLamps lamps, int drones, float escapeTime,
